@@ -12,7 +12,7 @@
 #include "shell/WKMain.h"
 
 template <class Link>
-static void SetPortalLink(TPortal portal) {
+static void SetPortalLinkClass(TPortal portal) {
     SetPortalFactory(portal, [](const QString& wkVerz) { return std::make_unique<Link>(wkVerz); });
 }
 
@@ -26,8 +26,8 @@ void SetUpApplication() {
     InstallErrorBox();
     SetWKZeitTextHook(MLText);
     SetErrorHandler(ShowUnhandledError);
-    SetPortalLink<TEMWKDaten>(ptEventor);
-    SetPortalLink<TOMWKDaten>(ptOris);
-    SetPortalLink<TolEvWKDaten>(ptolEvents);
-    SetPortalLink<TOResWKDaten>(ptOResults);
+    SetPortalLinkClass<TEMWKDaten>(ptEventor);
+    SetPortalLinkClass<TOMWKDaten>(ptOris);
+    SetPortalLinkClass<TolEvWKDaten>(ptolEvents);
+    SetPortalLinkClass<TOResWKDaten>(ptOResults);
 }

@@ -288,8 +288,8 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     RegisterChipCallbacks();
     InstallCardRecheck();
-    MoveRadioPunches = [](const auto& cards, const auto& command) {
-        TPunchIntake(*AktWK()).MoveRadioPunches(cards, command);
+    RunAndReassignRadioPunches = [](const auto& cards, const auto& command) {
+        TPunchIntake(*AktWK()).RunAndReassignRadioPunches(cards, command);
     };
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

@@ -107,14 +107,14 @@ void BlowfishReset(TBlowfishState& state) {
     std::memcpy(state.Chain, state.IV, sizeof state.Chain);
 }
 
-void BlowfishEncrypt(TBlowfishState& state, void* buffer, std::size_t size) {
+void BlowfishEncryptBlocks(TBlowfishState& state, void* buffer, std::size_t size) {
     auto bytes = static_cast<std::uint8_t*>(buffer);
     BlowfishReset(state);
     for (std::size_t pos = 0; pos + 8 <= size; pos += 8) BlowfishEncryptCBC(state, bytes + pos);
     BlowfishReset(state);
 }
 
-void BlowfishDecrypt(TBlowfishState& state, void* buffer, std::size_t size) {
+void BlowfishDecryptBlocks(TBlowfishState& state, void* buffer, std::size_t size) {
     auto bytes = static_cast<std::uint8_t*>(buffer);
     BlowfishReset(state);
     for (std::size_t pos = 0; pos + 8 <= size; pos += 8) BlowfishDecryptCBC(state, bytes + pos);

@@ -22,5 +22,5 @@ void BlowfishReset(TBlowfishState& state); // the next block starts a new chain
 
 // Encrypt or decrypt a whole buffer in place, as a new chain. The last (size mod 8) bytes stay
 // unchanged.
-void BlowfishEncrypt(TBlowfishState& state, void* buffer, std::size_t size);
-void BlowfishDecrypt(TBlowfishState& state, void* buffer, std::size_t size);
+void BlowfishEncryptBlocks(TBlowfishState& state, void* buffer, std::size_t size);
+void BlowfishDecryptBlocks(TBlowfishState& state, void* buffer, std::size_t size);

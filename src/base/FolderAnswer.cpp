@@ -46,7 +46,7 @@ bool TFolderAnswer::WaitForAnswer() {
 
 bool TFolderAnswer::StartThread() {
     try {
-        std::thread([this] { PollUntilAnswer(); }).detach();
+        std::thread([this] { PollAndRunPendingWork(); }).detach();
         return FIsAsking = true;
     } catch (const std::system_error&) {
         return false; // there are too many threads
@@ -55,8 +55,8 @@ bool TFolderAnswer::StartThread() {
 
 // Asks the folder's server once. If the folder was silent before, asks until it answers without an
 // error, since until then the next call could hang again.
-void TFolderAnswer::PollUntilAnswer() {
-    bool isReached = IsFolderReached(FFolder);
+void TFolderAnswer::PollAndRunPendingWork() {
+    bool isReached = IsStorageAnswering(FFolder);
     std::unique_lock lock(FSection);
     while (FIsSilent && (!isReached || !FPendingWork.empty())) {
         const auto pendingWork =
@@ -64,7 +64,7 @@ void TFolderAnswer::PollUntilAnswer() {
         lock.unlock();
         for (const auto& work : pendingWork) work();
         if (!isReached) std::this_thread::sleep_for(RetryTime);
-        isReached = IsFolderReached(FFolder);
+        isReached = IsStorageAnswering(FFolder);
         lock.lock();
     }
     if (std::exchange(FIsSilent, false)) --silentFolders;

@@ -41,7 +41,7 @@ private:
     explicit TFolderAnswer(std::string folder) : FFolder(std::move(folder)) {}
     bool WaitForAnswer();
     bool StartThread();
-    void PollUntilAnswer();
+    void PollAndRunPendingWork();
 
     const std::string FFolder;
     std::atomic<TClock::duration> FRecentUntil{};

@@ -44,7 +44,7 @@ std::int64_t SystemUptime() {
 // Asks the folder for a file that doesn't exist. Uses another name each time, since Windows caches
 // the answers for folders and missing files. A fixed disk always counts as reached, even if it has
 // to spin up first.
-bool IsFolderReached(const std::string& folder) {
+bool IsStorageAnswering(const std::string& folder) {
     const std::u16string root = Utf8ToUnicode(folder.substr(0, 2) + '\\');
     if (GetDriveTypeW(std::wstring(root.begin(), root.end()).c_str()) == DRIVE_FIXED) return true;
     static std::atomic<std::uint64_t> number = GetTickCount64();

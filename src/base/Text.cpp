@@ -37,13 +37,13 @@ constexpr auto AllPlaces = [] {
 
 int InitialCodePage() {
     const int codePage = SystemCodePage();
-    return IsKnownCodePage(codePage) ? codePage : StandardCodePage;
+    return IsAnsiCodePage(codePage) ? codePage : StandardCodePage;
 }
 
 std::atomic<int> currentCodePage = InitialCodePage();
 
 std::size_t PageIndex(int codePage) {
-    if (!IsKnownCodePage(codePage)) codePage = StandardCodePage;
+    if (!IsAnsiCodePage(codePage)) codePage = StandardCodePage;
     return codePage == 874 ? 0 : codePage - 1250 + 1;
 }
 
@@ -95,7 +95,7 @@ bool IsCapital(char16_t c) {
     return (c >= u'A' && c <= u'Z') || (letter && letter->Capital == c);
 }
 
-char16_t SmallTranscribedLetter(char16_t c) {
+char16_t SmallLetterIfTranscribed(char16_t c) {
     const Transcription* const letter = FindTranscription(c);
     return letter ? letter->Small : 0;
 }
@@ -106,17 +106,17 @@ const char* LatinOfGreekCluster(char16_t previous, char16_t letter, char16_t fol
     const auto isOneOf = [](char16_t c, std::u16string_view letters) {
         return letters.find(c) != letters.npos;
     };
-    const char16_t next = SmallTranscribedLetter(following);
+    const char16_t next = SmallLetterIfTranscribed(following);
     switch (letter) {
     case u'υ':
     case u'ύ':
-        if (SmallTranscribedLetter(previous) == u'ο') return "u";
-        if (!isOneOf(SmallTranscribedLetter(previous), u"αεη")) return nullptr;
+        if (SmallLetterIfTranscribed(previous) == u'ο') return "u";
+        if (!isOneOf(SmallLetterIfTranscribed(previous), u"αεη")) return nullptr;
         return next == 0 || isOneOf(next, u"θκξπσςτφχψ") ? "f" : "v";
     case u'γ':
         return isOneOf(next, u"γξχ") ? "n" : nullptr;
     case u'μ':
-        return next == u'π' && SmallTranscribedLetter(previous) == 0 ? "b" : nullptr;
+        return next == u'π' && SmallLetterIfTranscribed(previous) == 0 ? "b" : nullptr;
     default:
         return nullptr;
     }
@@ -131,7 +131,7 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
     const char* const sound = LatinOfGreekCluster(before, letter.Small, behind);
     std::string latin = sound ? sound : letter.Latin;
     const bool isCapital = letter.Capital == text[pos];
-    const bool isLast = SmallTranscribedLetter(behind) == 0;
+    const bool isLast = SmallLetterIfTranscribed(behind) == 0;
     const bool isAmongCapitals = isCapital && IsCapital(isLast ? before : behind);
     for (std::size_t i = 0; i < latin.size(); ++i) {
         if (isAmongCapitals || (isCapital && i == 0)) latin[i] -= 'a' - 'A';
@@ -142,7 +142,7 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
 
 // Returns the code point at `pos`, and moves `pos` behind it. For an ill-formed sequence, returns
 // U+FFFD and skips the bytes that could have begun a valid one.
-char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
+char32_t DecodeNextUtf8Char(std::string_view text, std::size_t& pos) {
     const auto lead = static_cast<unsigned char>(text[pos++]);
     if (lead < 0x80) return lead;
     if (lead < 0xC2 || lead > 0xF4) return Unreadable;
@@ -171,10 +171,10 @@ int AnsiCodePage() {
 }
 
 void SetAnsiCodePage(int codePage) {
-    currentCodePage = IsKnownCodePage(codePage) ? codePage : StandardCodePage;
+    currentCodePage = IsAnsiCodePage(codePage) ? codePage : StandardCodePage;
 }
 
-bool IsKnownCodePage(int codePage) {
+bool IsAnsiCodePage(int codePage) {
     return codePage == 874 || (codePage >= 1250 && codePage <= 1258);
 }
 
@@ -220,7 +220,7 @@ std::u16string Utf8ToUnicode(std::string_view text) {
     std::u16string result;
     result.reserve(text.size());
     for (std::size_t pos = 0; pos < text.size();) {
-        const char32_t code = ReadUtf8(text, pos);
+        const char32_t code = DecodeNextUtf8Char(text, pos);
         if (code < 0x10000) {
             result += static_cast<char16_t>(code);
         } else {

@@ -11,7 +11,7 @@
 // the program sets another one. All these functions treat an unknown code page as 1252.
 int AnsiCodePage();
 void SetAnsiCodePage(int codePage);
-bool IsKnownCodePage(int codePage);
+bool IsAnsiCodePage(int codePage);
 
 std::u16string AnsiToUnicode(std::string_view text, int codePage = AnsiCodePage());
 

@@ -33,7 +33,7 @@ std::optional<QStringList> ReadLines(TText fileName) {
 
 // Runs a function with the display board. Shows the board again if the user has closed its window.
 template <class Work>
-void RunOnBoard(const Work& work) noexcept try {
+void RunOnBoardAndShow(const Work& work) noexcept try {
     if (!board) return;
     work(*board);
     if (board->isHidden()) board->show();
@@ -60,15 +60,17 @@ QV_ENTRY CloseDevice() {
 }
 
 QV_ENTRY DrawDisplay(quint8 mode) {
-    RunOnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.gb_Board->show(); });
+    RunOnBoardAndShow(
+        [=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.gb_Board->show(); });
 }
 
 QV_ENTRY ClearDisplay(quint8 mode) {
-    RunOnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.ClearBoard(); });
+    RunOnBoardAndShow(
+        [=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.ClearBoard(); });
 }
 
 QV_ENTRY ShowDescription(TText kat, TText leg, TText control, quint8 kind) {
-    RunOnBoard([=](TForm& b) {
+    RunOnBoardAndShow([=](TForm& b) {
         b.fld_KatKurz->setText(DecodeAnsi(kat));
         b.fld_LNr->setText(DecodeAnsi(leg));
         b.fld_Posten->setText(DecodeAnsi(control));
@@ -78,48 +80,50 @@ QV_ENTRY ShowDescription(TText kat, TText leg, TText control, quint8 kind) {
 // --- Clocks ---
 
 QV_ENTRY ShowClockTime(TText time) {
-    RunOnBoard([=](TForm& b) { b.ShowClock(DecodeAnsi(time)); });
+    RunOnBoardAndShow([=](TForm& b) { b.ShowClock(DecodeAnsi(time)); });
 }
 
 QV_ENTRY StartClockTime(TText time) {
-    RunOnBoard([](TForm& b) { b.StartClock(); });
+    RunOnBoardAndShow([](TForm& b) { b.StartClock(); });
 }
 
 QV_ENTRY ClearClock() {
-    RunOnBoard([](TForm& b) { b.ClearClock(); });
+    RunOnBoardAndShow([](TForm& b) { b.ClearClock(); });
 }
 
 QV_ENTRY ShowRunnerTime(TText time, TText behind) {
-    RunOnBoard([=](TForm& b) { b.ShowRunnerTime(DecodeAnsi(time), DecodeAnsi(behind)); });
+    RunOnBoardAndShow([=](TForm& b) { b.ShowRunnerTime(DecodeAnsi(time), DecodeAnsi(behind)); });
 }
 
 QV_ENTRY StartRunnerTime(TText time, TText behind, quint8 format) {
     const TWKZeitFormat known = format <= SSMMSSHH ? TWKZeitFormat(format) : SSMMSS;
-    RunOnBoard([=](TForm& b) { b.StartRunnerClock(DecodeAnsi(time), DecodeAnsi(behind), known); });
+    RunOnBoardAndShow(
+        [=](TForm& b) { b.StartRunnerClock(DecodeAnsi(time), DecodeAnsi(behind), known); });
 }
 
 QV_ENTRY StopRunnerTime() {
-    RunOnBoard([](TForm& b) { b.StopRunnerClock(); });
+    RunOnBoardAndShow([](TForm& b) { b.StopRunnerClock(); });
 }
 
 // --- Teams ---
 
 QV_ENTRY ShowRunnerPrewarning(TText startNr, TText leg, TText time, TText name, TText team) {
-    RunOnBoard([=](TForm& b) {
+    RunOnBoardAndShow([=](TForm& b) {
         b.AddPrewarning(DecodeAnsi(leg).toInt(), DecodeAnsi(time) + "   " + DecodeAnsi(startNr));
     });
 }
 
 QV_ENTRY ShowLeadingRunner(TText place, TText startNr, TText time, TText behind, TText name,
                            TText team, TText nation) {
-    RunOnBoard([=](TForm& b) {
+    RunOnBoardAndShow([=](TForm& b) {
         b.Leader.Show(DecodeAnsi(place), DecodeAnsi(startNr), DecodeAnsi(time), DecodeAnsi(name),
                       DecodeAnsi(team), DecodeAnsi(nation));
     });
 }
 
 QV_ENTRY ShowFinishedNumber(TText kat, TText leg, TText count) {
-    RunOnBoard([=](TForm& b) { b.ShowFinishedNumber(DecodeAnsi(leg).toInt(), DecodeAnsi(count)); });
+    RunOnBoardAndShow(
+        [=](TForm& b) { b.ShowFinishedNumber(DecodeAnsi(leg).toInt(), DecodeAnsi(count)); });
 }
 
 // A display driver must export these functions, but the program never calls them.
@@ -130,23 +134,23 @@ QV_ENTRY ShowNexttoBeatRunner() {}
 // --- Lists ---
 
 QV_ENTRY ShowList(TText fileName, quint8 mode) {
-    RunOnBoard([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
+    RunOnBoardAndShow([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
 }
 
 QV_ENTRY ShowCurrentList(TText fileName, quint8 mode) {
-    RunOnBoard([=](TForm& b) {
+    RunOnBoardAndShow([=](TForm& b) {
         if (const auto lines = ReadLines(fileName)) b.ShowCurrentList(*lines);
     });
 }
 
 QV_ENTRY ClearList(quint8 mode) {
-    RunOnBoard([](TForm& b) { b.ClearList(); });
+    RunOnBoardAndShow([](TForm& b) { b.ClearList(); });
 }
 
 QV_ENTRY ListPgUp() {
-    RunOnBoard([](TForm& b) { b.ScrollList(-1); });
+    RunOnBoardAndShow([](TForm& b) { b.ScrollList(-1); });
 }
 
 QV_ENTRY ListPgDn() {
-    RunOnBoard([](TForm& b) { b.ScrollList(1); });
+    RunOnBoardAndShow([](TForm& b) { b.ScrollList(1); });
 }

@@ -14,8 +14,8 @@ constexpr int LeftMargin = 20, LegWidth = 125, EmptyListRows = 2;
 
 enum TListField { lfStartNr, lfName, lfTeam, lfNation, lfPlace, lfTime, lfDiff };
 
-QLineEdit* AddField(QBoxLayout* line, const QString& name, int width,
-                    Qt::Alignment alignment = Qt::AlignLeft) {
+QLineEdit* AddReadOnlyField(QBoxLayout* line, const QString& name, int width,
+                            Qt::Alignment alignment = Qt::AlignLeft) {
     auto* const field = new QLineEdit;
     field->setObjectName(name);
     field->setReadOnly(true);
@@ -35,12 +35,12 @@ QHBoxLayout* AddLine(QBoxLayout* lines) {
 TQVDisplayDemoForm::TTeamFields AddTeamFields(QBoxLayout* lines, const QString& prefix,
                                               const QString& number) {
     QHBoxLayout* const line = AddLine(lines);
-    return {AddField(line, prefix + "Platz" + number, 35, Qt::AlignRight),
-            AddField(line, prefix + "StartNr" + number, 50, Qt::AlignRight),
-            AddField(line, prefix + "Zeit" + number, 80, Qt::AlignRight),
-            AddField(line, prefix + "Name" + number, 165),
-            AddField(line, prefix + "Club" + number, 185),
-            AddField(line, prefix + "Nat" + number, 45)};
+    return {AddReadOnlyField(line, prefix + "Platz" + number, 35, Qt::AlignRight),
+            AddReadOnlyField(line, prefix + "StartNr" + number, 50, Qt::AlignRight),
+            AddReadOnlyField(line, prefix + "Zeit" + number, 80, Qt::AlignRight),
+            AddReadOnlyField(line, prefix + "Name" + number, 165),
+            AddReadOnlyField(line, prefix + "Club" + number, 185),
+            AddReadOnlyField(line, prefix + "Nat" + number, 45)};
 }
 
 QListWidget* CreateList(const QString& name) {
@@ -91,7 +91,7 @@ TQVDisplayDemoForm::TQVDisplayDemoForm() {
     for (int i = 0; i < Legs; ++i) {
         const QString number = QString::number(i + 1);
         counts->addWidget(new QLabel("Leg " + number));
-        fld_AnzFertig[i] = AddField(counts, "fld_AnzFertig" + number, 50, Qt::AlignRight);
+        fld_AnzFertig[i] = AddReadOnlyField(counts, "fld_AnzFertig" + number, 50, Qt::AlignRight);
         counts->addStretch(1);
         lb_Leg[i] = CreateList("lb_Leg" + number);
         lb_Leg[i]->setFixedWidth(LegWidth);
@@ -125,13 +125,13 @@ void TQVDisplayDemoForm::BuildBoard() {
     auto* const lines = new QVBoxLayout(gb_Board);
     lines->setSpacing(3);
     QHBoxLayout* const head = AddLine(lines);
-    fld_KatKurz = AddField(head, "fld_KatKurz", 100);
-    fld_LNr = AddField(head, "fld_LNr", 35);
-    fld_Posten = AddField(head, "fld_Posten", 130);
+    fld_KatKurz = AddReadOnlyField(head, "fld_KatKurz", 100);
+    fld_LNr = AddReadOnlyField(head, "fld_LNr", 35);
+    fld_Posten = AddReadOnlyField(head, "fld_Posten", 130);
     head->addStretch(1);
-    fld_KatZeit = AddField(head, "fld_KatZeit", 85, Qt::AlignRight);
-    fld_KatZeitDiff = AddField(head, "fld_KatZeitDiff", 85, Qt::AlignRight);
-    fld_Clock = AddField(head, "fld_Clock", 80, Qt::AlignRight);
+    fld_KatZeit = AddReadOnlyField(head, "fld_KatZeit", 85, Qt::AlignRight);
+    fld_KatZeitDiff = AddReadOnlyField(head, "fld_KatZeitDiff", 85, Qt::AlignRight);
+    fld_Clock = AddReadOnlyField(head, "fld_Clock", 80, Qt::AlignRight);
     lines->addSpacing(6);
     Leader = AddTeamFields(lines, "fld_Leader", {});
     lines->addSpacing(6);

@@ -56,19 +56,19 @@ void TImportChoice::EnableDeletion(bool on) {
     }
 }
 
-void TImportChoice::WhenDeletionChanges(const std::function<void(bool)>& handler) {
+void TImportChoice::RunNowAndOnDeletionChange(const std::function<void(bool)>& handler) {
     for (const TChoice& choice : choices_) {
         if (choice.Deletes) Connect(choice.Button, &QRadioButton::toggled, Group, handler);
     }
     handler(Deletes());
 }
 
-void TImportChoice::AllowDeletionOnlyWithThis(TImportChoice& other) {
-    WhenDeletionChanges([&other](bool deletes) { other.EnableDeletion(deletes); });
+void TImportChoice::RestrictDeletionIn(TImportChoice& other) {
+    RunNowAndOnDeletionChange([&other](bool deletes) { other.EnableDeletion(deletes); });
 }
 
-void TImportChoice::AllowDeletionOnlyWithThis(TZNCheckbox& box) {
-    WhenDeletionChanges([&box](bool deletes) {
+void TImportChoice::RestrictDeletionIn(TZNCheckbox& box) {
+    RunNowAndOnDeletionChange([&box](bool deletes) {
         if (!deletes) box.setChecked(false);
         box.setEnabled(deletes);
     });

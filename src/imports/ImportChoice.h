@@ -4,7 +4,7 @@
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
 //                   TImportChoice::DeletingButton("rb_KatNeu", iaNeu), …});
-//     Action.AllowDeletionOnlyWithThis(Clubs); // clubs can be deleted only if Action deletes too
+//     Action.RestrictDeletionIn(Clubs); // clubs can be deleted only if Action deletes too
 //     Action.SelectOrDefault(ImportHandler.ImportAction);    // ReadImportOptions
 //     ImportHandler.ImportAction = Action.Value().toInt();   // WriteImportOptions
 #pragma once
@@ -40,8 +40,8 @@ public:
     bool Deletes() const { return CurrentChoice().Deletes; }
 
     // Allows `other` or `box` to delete data only while this choice deletes too.
-    void AllowDeletionOnlyWithThis(TImportChoice& other);
-    void AllowDeletionOnlyWithThis(TZNCheckbox& box);
+    void RestrictDeletionIn(TImportChoice& other);
+    void RestrictDeletionIn(TZNCheckbox& box);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
 
 private:
@@ -53,7 +53,7 @@ private:
     const TChoice& CurrentChoice() const;
     const TChoice& DefaultChoice() const; // the first button that doesn't delete
     void EnableDeletion(bool on);
-    void WhenDeletionChanges(const std::function<void(bool deletes)>& handler);
+    void RunNowAndOnDeletionChange(const std::function<void(bool deletes)>& handler);
 
     std::vector<TChoice> choices_;
 };

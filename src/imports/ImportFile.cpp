@@ -57,7 +57,7 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
     QStringList lines;
     try {
-        lines = JoinMultilineCells(TTextReader(FindPath(fileName)).ReadLines(), format);
+        lines = JoinMultilineCells(TTextReader(PathAsOnDisk(fileName)).ReadLines(), format);
     } catch (const EFileError&) {
         fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ToSystemPath(fileName));
     }
@@ -77,7 +77,7 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
 
 static bool EndsWithLineEnd(const QString& fileName) {
     constexpr int WidestCharacter = 2; // in UTF-16
-    QFile file(FindPath(fileName));
+    QFile file(PathAsOnDisk(fileName));
     if (!file.open(QIODevice::ReadOnly) || !file.seek(file.size() - WidestCharacter)) return false;
     const QByteArray end = file.readAll().replace('\0', "");
     return end.endsWith('\n') || end.endsWith('\r');

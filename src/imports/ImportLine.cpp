@@ -14,7 +14,7 @@ TCSVFormat TCSVFormat::Configured() {
 
 // Stores which columns have a caption. If the header has only one text, this is the file's label,
 // and Columns stays empty.
-void TCSVFormat::ParseColumns(const QString& headLine) {
+void TCSVFormat::ParseCaptionedColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
     for (int field = 1; field <= head.Count(); ++field) {

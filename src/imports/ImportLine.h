@@ -31,7 +31,7 @@ struct TCSVFormat {
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
 
     static TCSVFormat Configured(); // the program's own files, with the user's delimiters
-    void ParseColumns(const QString& headLine);
+    void ParseCaptionedColumns(const QString& headLine);
 };
 
 // The last line of a record that has several lines.

@@ -125,7 +125,7 @@ void TImportTables::EmptyTables(const QStringList& tableNames) {
 
 // --- Writing ---
 
-void TImportTables::RunInImportTransaction(const std::function<void()>& work, bool isTrial) {
+void TImportTables::RunCommittingOnError(const std::function<void()>& work, bool isTrial) {
     QStringList names;
     TKarteiDatabase* database = nullptr;
     for (const TEntry& entry : entries_) {

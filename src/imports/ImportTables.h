@@ -40,7 +40,7 @@ public:
 
     // Runs `work` in one transaction over all written tables. If `work` throws, the records that it
     // has posted are still stored. isTrial: stores nothing.
-    void RunInImportTransaction(const std::function<void()>& work, bool isTrial = false);
+    void RunCommittingOnError(const std::function<void()>& work, bool isTrial = false);
 
 private:
     struct TEntry {

@@ -12,22 +12,22 @@ TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
     if (KatNr < 0 && KatKurz.isEmpty() && KatLang.isEmpty()) Reject("Kategoriennummer fehlt");
 }
 
-static std::optional<int> FindKatByKurz(TDataSet& katDB, const QString& katKurz) {
-    if (IsKatKurzFree(katDB, katKurz)) return {};
+static std::optional<int> LocateKatByKurz(TDataSet& katDB, const QString& katKurz) {
+    if (IsKatKurzFreeOrLocateKat(katDB, katKurz)) return {};
     return katDB.FieldByName(Kat::KatNr).AsInteger();
 }
 
-std::optional<int> TKatMatch::Find(TKatKey& kat) const {
+std::optional<int> TKatMatch::Locate(TKatKey& kat) const {
     const int action = settings_.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) {
         Reject("Kategorie wurde nicht importiert");
     }
-    const std::optional<int> found = FindKat(kat);
+    const std::optional<int> found = LocateKat(kat);
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
     kat.KatNr = ComputeKatNrOrReject(kat, found);
-    if (found && katDB_.Locate(Kat::KatNr, *found)) UseStoredNames(kat);
+    if (found && katDB_.Locate(Kat::KatNr, *found)) MergeStoredNames(kat);
     if (!found) FillMissingNames(kat);
-    if (const std::optional<int> owner = FindKatByKurz(katDB_, kat.KatKurz);
+    if (const std::optional<int> owner = LocateKatByKurz(katDB_, kat.KatKurz);
         owner && owner != found) {
         kat.KatKurz = UnusedKatKurzOrReject(kat, found);
         kat.IsRenamed = true;
@@ -36,12 +36,12 @@ std::optional<int> TKatMatch::Find(TKatKey& kat) const {
     return found;
 }
 
-std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
+std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
     if (settings_.ImportIdentField == Kat::KatKurz) {
-        return FindNamedKat(katDB_, -1, kat.KatKurz, isOwnList_ ? QString() : kat.KatLang);
+        return LocateNamedKat(katDB_, -1, kat.KatKurz, isOwnList_ ? QString() : kat.KatLang);
     }
     if (!isOwnList_ || kat.KatNr < 0) {
-        return FindNamedKat(katDB_, kat.KatNr, kat.KatKurz, kat.KatLang);
+        return LocateNamedKat(katDB_, kat.KatNr, kat.KatKurz, kat.KatLang);
     }
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
@@ -57,7 +57,7 @@ int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found
 
 // Keeps stored names that the list leaves out. If another program's list has only one name for a
 // class, a stored name that differs only in letter case or umlauts stays.
-void TKatMatch::UseStoredNames(TKatKey& kat) const {
+void TKatMatch::MergeStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
     const auto isSame = [](const QString& a, const QString& b) { return NameKey(a) == NameKey(b); };
@@ -90,7 +90,7 @@ QString TKatMatch::UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> 
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
         const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);
-        const std::optional<int> owner = FindKatByKurz(katDB_, stored);
+        const std::optional<int> owner = LocateKatByKurz(katDB_, stored);
         if (!owner || owner == ownKatNr) return stored;
     }
     Reject("Kurzbezeichnung schon vorhanden");

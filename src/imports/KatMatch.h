@@ -36,12 +36,12 @@ public:
     // Makes the class katDB's current record and returns its present number, or std::nullopt for a
     // new class. Writes the values to store into `kat`. A short name that another class has becomes
     // one like "IMP12 H21".
-    std::optional<int> Find(TKatKey& kat) const;
+    std::optional<int> Locate(TKatKey& kat) const;
 
 private:
-    std::optional<int> FindKat(const TKatKey& kat) const;
+    std::optional<int> LocateKat(const TKatKey& kat) const;
     int ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found) const;
-    void UseStoredNames(TKatKey& kat) const;
+    void MergeStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
     QString UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;
 

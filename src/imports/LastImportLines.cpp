@@ -11,7 +11,7 @@ static QStringList ReadLines(const QString& fileName) {
 }
 
 TLastImportLines::TLastImportLines(const QString& wkVerz, int command)
-    : fileName_(FindPath(WithSlash(wkVerz) + LastLinesFile)),
+    : fileName_(PathAsOnDisk(WithSlash(wkVerz) + LastLinesFile)),
       command_(QString::number(command) + ';') {
     for (const QString& line : ReadLines(fileName_)) {
         const qsizetype end = line.indexOf(';', command_.size());

@@ -11,7 +11,7 @@ class TEventReader : public TXMLImportIOF {
 public:
     TEventReader(const QString& fileName, const QString& tempFolder) : TXMLImportIOF(tempFolder) {
         TZNXmlScanner scanner;
-        scanner.LoadFromFile(FindPath(fileName));
+        scanner.LoadFromFile(PathAsOnDisk(fileName));
         scanner.Execute(*this);
     }
 

@@ -37,9 +37,9 @@ static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImport
     clubDB.Post();
 }
 
-std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
-                                    const TImportLine& line, int first, TImportCounts& counts,
-                                    IImportProtokoll& protokoll) {
+std::optional<int> FindOrAppendClubOrReject(TKarteiTable& clubDB, TInitRecord initClub,
+                                            const TImportLine& line, int first,
+                                            TImportCounts& counts, IImportProtokoll& protokoll) {
     const int wanted = line.Int(first);
     const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
     if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
@@ -48,7 +48,7 @@ std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
         ++counts.Updates;
         return VakantClubNr;
     }
-    if (const std::optional<int> found = FindNamedClub(clubDB, wanted, abk, ort)) {
+    if (const std::optional<int> found = LocateNamedClub(clubDB, wanted, abk, ort)) {
         ++counts.Updates;
         return found;
     }
@@ -77,16 +77,16 @@ std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
     return clubNr;
 }
 
-int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
-                    TImportCounts& counts,
-                    const std::function<void(int katNr, const QString& katKurz)>& append) {
-    if (const std::optional<int> found = FindNamedKat(katDB, katNr, katKurz, katLang)) {
+int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKurz,
+                            const QString& katLang, TImportCounts& counts,
+                            const std::function<void(int katNr, const QString& katKurz)>& append) {
+    if (const std::optional<int> found = LocateNamedKat(katDB, katNr, katKurz, katLang)) {
         ++counts.Updates;
         return *found;
     }
     const int neuNr = UnusedKatNr(katDB, katNr);
     const QString failure = CatchRejection("Kategorie unbekannt", [&] {
-        append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : PlaceholderName(neuNr));
+        append(neuNr, IsKatKurzFreeOrLocateKat(katDB, katKurz) ? katKurz : PlaceholderName(neuNr));
     });
     if (!failure.isEmpty()) {
         katDB.Cancel();

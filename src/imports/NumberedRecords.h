@@ -16,13 +16,13 @@ QString PlaceholderName(int nr); // "IMP12", if a record's name is missing or ta
 
 // `first` is the field with the club's number, followed by Abk, Ort, Nat, ClubOrt and Region.
 // Returns std::nullopt if the line names no club.
-std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
-                                    const TImportLine& line, int first, TImportCounts& counts,
-                                    IImportProtokoll& protokoll);
+std::optional<int> FindOrAppendClubOrReject(TKarteiTable& clubDB, TInitRecord initClub,
+                                            const TImportLine& line, int first,
+                                            TImportCounts& counts, IImportProtokoll& protokoll);
 // `append` must create the class with this number and short name.
-int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
-                    TImportCounts& counts,
-                    const std::function<void(int katNr, const QString& katKurz)>& append);
+int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKurz,
+                            const QString& katLang, TImportCounts& counts,
+                            const std::function<void(int katNr, const QString& katKurz)>& append);
 
 // --- Their members ---
 

@@ -59,7 +59,7 @@ void TOLImportBaseForm::LoadFormatSettings() {
     const TZNRadioButton* const format = FormatOfFile();
     isFileNamed_ = isFileNamed_ && (!format || format->isChecked());
     ReadSettings();
-    if (isFileNamed_) fld_Dateiname->SetDateiname(dateiname);
+    if (isFileNamed_) fld_Dateiname->SetDateinameOrDocuments(dateiname);
 }
 
 void TOLImportBaseForm::InitData() {
@@ -77,7 +77,7 @@ void TOLImportBaseForm::ReadSettings() {
     if (rb_XML->isEnabled()) fld_Dateiname->Extensions.prepend(".xml");
     const QString& last = isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename;
     const QString& verz = AppCfg().LastImportVerz;
-    fld_Dateiname->SetDateiname(last.isEmpty() && IsFolder(verz) ? verz : last);
+    fld_Dateiname->SetDateinameOrDocuments(last.isEmpty() && IsFolder(verz) ? verz : last);
 }
 
 // --- OK ---

@@ -110,7 +110,7 @@ void TOLRptImportBaseForm::CreateObjects() {
 
 void TOLRptImportBaseForm::AfterVisible() {
     auto close = qScopeGuard([this] { PostCall(this, [this] { Close(); }); });
-    if (!ConfirmRunAndOpenTables()) return;
+    if (!ConfirmRunAndLockTables()) return;
     close.dismiss();
     LeerAnzeige = false;
     DoRefresh();
@@ -118,16 +118,16 @@ void TOLRptImportBaseForm::AfterVisible() {
 
 // Returns whether the import may overwrite values that users have entered. Returns false if it only
 // adds records, or only applies what has changed in another program's list since the last import.
-bool TOLRptImportBaseForm::OverwritesData() const {
+bool TOLRptImportBaseForm::OverwritesEnteredValues() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
 // Closes the tables while the question is open, so that other PCs can use them. If the question has
 // changed with their data meanwhile, asks again.
-bool TOLRptImportBaseForm::ConfirmRunAndOpenTables() {
-    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
-        return ConfirmStart() && OpenAndLockTables();
+bool TOLRptImportBaseForm::ConfirmRunAndLockTables() {
+    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesEnteredValues()) {
+        return ConfirmStart() && LockTablesOrReport();
     }
     const auto forget = qScopeGuard([this] { Zeilen.clear(); });
     if (!DeletesFirst()) {
@@ -136,7 +136,7 @@ bool TOLRptImportBaseForm::ConfirmRunAndOpenTables() {
     }
     auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
     std::optional<QString> confirmed;
-    for (TImportTables::TChangeMarks marks; OpenAndLockTables();) {
+    for (TImportTables::TChangeMarks marks; LockTablesOrReport();) {
         const QString question =
             confirmed && Tables.ReadChangeMarks() == marks ? *confirmed : VerlusteQuestion();
         if (confirmed && (question.isEmpty() || question == confirmed)) {
@@ -197,12 +197,12 @@ bool TOLRptImportBaseForm::ConfirmStart() {
 void TOLRptImportBaseForm::ReadZeilen() {
     if (!IsXMLImport()) {
         Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-        if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
+        if (ImportHandler.HasCSVHeader) csvFormat_.ParseCaptionedColumns(Zeilen.value(0));
         return;
     }
     const std::unique_ptr<TXMLImport> reader = CreateXMLImport();
     TZNXmlScanner scanner;
-    scanner.LoadFromFile(FindPath(ImportDateiname));
+    scanner.LoadFromFile(PathAsOnDisk(ImportDateiname));
     scanner.Execute(*reader);
     if (scanner.Stopped()) return;
     reader->Finalize();
@@ -245,7 +245,7 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
             IsXMLImport() ? ImportTempLines() : ImportCSVFile();
             valuesAfter = EnteredValues();
         };
-        Tables.RunInImportTransaction(tryLines, true);
+        Tables.RunCommittingOnError(tryLines, true);
     });
     collectsErrors_ = false;
     errorLines_.clear();
@@ -255,7 +255,7 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
     return replaced;
 }
 
-bool TOLRptImportBaseForm::OpenAndLockTables() {
+bool TOLRptImportBaseForm::LockTablesOrReport() {
     if (CatchRejection(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
     const QStringList pcs = EditingPCs(Daten().aktWKVerz);
@@ -270,7 +270,7 @@ void TOLRptImportBaseForm::DisableDeletion() {
 }
 
 // Changes the options so that a repeated import neither deletes data nor adds all teams again.
-void TOLRptImportBaseForm::PrepareRepetition() {
+void TOLRptImportBaseForm::MakeRepetitionSafe() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;
     DisableDeletion();
@@ -280,8 +280,8 @@ void TOLRptImportBaseForm::PrepareRepetition() {
 void TOLRptImportBaseForm::RefreshReport() {
     if (!LeerAnzeige) {
         if (std::exchange(hasRun_, true)) {
-            PrepareRepetition();
-            if (!ConfirmRunAndOpenTables()) return;
+            MakeRepetitionSafe();
+            if (!ConfirmRunAndLockTables()) return;
         }
         return TBaseReportForm::RefreshReport();
     }
@@ -305,13 +305,13 @@ void TOLRptImportBaseForm::WriteAll() {
     try {
         RunImport();
     } catch (const EAbort&) {
-        WriteAbortReason("Vorgang abgebrochen", false);
+        WriteAbortedProtokoll("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
-        WriteAbortReason(error.what(), true);
+        WriteAbortedProtokoll(error.what(), true);
     } catch (const EKarteiEngineError& error) {
-        WriteAbortReason(KarteiErrorText(error), false);
+        WriteAbortedProtokoll(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
-        WriteAbortReason(error.what(), false);
+        WriteAbortedProtokoll(error.what(), false);
     }
     XMLImport.reset();
     Zeilen.clear();
@@ -323,7 +323,7 @@ void TOLRptImportBaseForm::RunImport() {
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
     InitImport();
     WriteSettingsBlock();
-    if (!QFileInfo::exists(FindPath(ImportDateiname))) throw EError("Datei nicht gefunden");
+    if (!QFileInfo::exists(PathAsOnDisk(ImportDateiname))) throw EError("Datei nicht gefunden");
     ImportFile();
     WriteResult(time.elapsed());
 }
@@ -340,14 +340,14 @@ void TOLRptImportBaseForm::ImportFile() {
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
     collectsErrors_ = true;
-    if (!hasData || !HasValidRecords()) {
+    if (!hasData || !HasValidRecordsOrLogErrors()) {
         WriteErrorLines();
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
     for (const QString& line : Zeilen) LogUnstorableNames(line);
-    const std::vector<TInconsistency> before = ReadInconsistencies();
+    const std::vector<TInconsistency> before = TryReadInconsistencies();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -366,7 +366,7 @@ void TOLRptImportBaseForm::ImportFile() {
 }
 
 // Returns the inconsistencies in the open competition, or none if it can't be read.
-std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
+std::vector<TInconsistency> TOLRptImportBaseForm::TryReadInconsistencies() {
     std::vector<TInconsistency> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
     if (AktWK()) (void)RunUnattended(LockWait, read);
@@ -378,7 +378,7 @@ void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistenc
     std::set<TInconsistency::TKey> known;
     for (const TInconsistency& each : before) known.insert(each.Key);
     QStringList news;
-    for (const TInconsistency& each : ReadInconsistencies()) {
+    for (const TInconsistency& each : TryReadInconsistencies()) {
         if (!known.contains(each.Key)) news += each.Text();
     }
     if (news.isEmpty()) return;
@@ -388,7 +388,7 @@ void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistenc
 // Checks the file again, since it may have been replaced after the dialog's check.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-    if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
+    if (ImportHandler.HasCSVHeader) csvFormat_.ParseCaptionedColumns(Zeilen.value(0));
     csvFormat_.UnreadableFields = std::make_shared<QHash<QString, std::set<int>>>();
     if (HasFixedColumns && IsFileTruncated(ImportDateiname, Zeilen, csvFormat_, ColumnsPerGroup)) {
         throw EError("Die Datei endet mitten in einer Zeile");
@@ -409,7 +409,7 @@ bool TOLRptImportBaseForm::ScanXMLFile() {
     TZNXmlScanner scanner;
     Wartebox->InitBar(1, 100);
     scanner.OnPercent = [this] { Wartebox->StepStatus(false); };
-    scanner.LoadFromFile(FindPath(ImportDateiname));
+    scanner.LoadFromFile(PathAsOnDisk(ImportDateiname));
     scanner.Execute(*XMLImport);
     WriteScanResult(scanner.Stopped());
     if (scanner.Stopped()) {
@@ -459,7 +459,7 @@ TOLRptImportBaseForm::TDataLines TOLRptImportBaseForm::DataLines() const {
 
 void TOLRptImportBaseForm::ImportDataLines() {
     const TDataLines lines = DataLines();
-    RunSteps(lines.Count, [&](int) {
+    RunStepsInBatches(lines.Count, [&](int) {
         ++ImportAnz;
         const TImportLine line = ParseLine(lines.Next());
         if (StreamsXML && IsXMLImport()) LogUnstorableNames(line.Raw());
@@ -526,12 +526,12 @@ void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {
 }
 
 void TOLRptImportBaseForm::DeleteRecords(TDataSet& table, const QVariantList& numbers) {
-    RunSteps(static_cast<int>(numbers.size()), [&](int index) {
+    RunStepsInBatches(static_cast<int>(numbers.size()), [&](int index) {
         if (table.Locate(table.Fields(0).FieldName(), numbers[index])) table.Delete();
     });
 }
 
-void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& step) {
+void TOLRptImportBaseForm::RunStepsInBatches(int count, const std::function<void(int)>& step) {
     if (!Wartebox) { // a trial run, which is a single transaction
         for (int i = 0; i < count; ++i) step(i);
         return;
@@ -545,7 +545,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
-                Tables.RunInImportTransaction([&] {
+                Tables.RunCommittingOnError([&] {
                     try {
                         do step(next++);
                         while (next < count && !end.hasExpired());

@@ -76,7 +76,7 @@ protected:
     // --- Before a run ---
 
     // Asks the user, and opens the tables. Returns true if the run may start.
-    bool ConfirmRunAndOpenTables();
+    bool ConfirmRunAndLockTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // Counts the records that the import deletes first. The question before the import shows them.
     virtual TVerluste CountRecordsToDelete() { return {}; }
@@ -102,7 +102,9 @@ protected:
     // rejects a file that has these columns in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
-    virtual bool HasValidRecords() { return true; } // false if the file has only lines without data
+    virtual bool HasValidRecordsOrLogErrors() {
+        return true;
+    } // false if the file has only lines without data
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns German advice for the user if all lines are rejected for this reason, or an empty
@@ -147,7 +149,7 @@ protected:
     void DeleteRecords(TDataSet& table, const QVariantList& numbers);
     // Calls step(0) to step(count - 1) in batches, and moves the progress bar. Each batch is one
     // transaction, without message boxes and events.
-    void RunSteps(int count, const std::function<void(int index)>& step);
+    void RunStepsInBatches(int count, const std::function<void(int index)>& step);
     // Runs `work` like CatchRejection(). If it fails, discards the edits of Tables, writes the line
     // and the reason to the protocol, and returns false.
     bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
@@ -166,7 +168,7 @@ protected:
     // Writes the count, and below it the first texts, each on its own line.
     void WriteTextList(const QString& label, const QStringList& texts, int maxItems = 25);
     void WriteItems(const QString& label, const QStringList& items, int perLine, int maxItems);
-    void WriteChanges(); // losses and renamings; call it if you override RunImport()
+    void WriteLoggedChanges(); // losses and renamings; call it if you override RunImport()
     static constexpr int AllItems = std::numeric_limits<int>::max();
 
     TImportInfo Info; // a derived window's constructor may replace it
@@ -198,19 +200,19 @@ protected:
 private:
     bool ConfirmWithFileInfo(const QString& question, bool isHarmless = false);
     bool ConfirmStart();
-    bool OverwritesData() const;
-    bool OpenAndLockTables();
+    bool OverwritesEnteredValues() const;
+    bool LockTablesOrReport();
     // Returns the question that names what the import deletes or replaces, if anything.
     QString VerlusteQuestion();
     void ReadZeilen(); // for the question before a run
-    void PrepareRepetition();
+    void MakeRepetitionSafe();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
     void ImportDataLines();
     void LogUnstorableNames(const QString& line);
     void LogUnreadableCells(); // of a CSV file
-    static std::vector<TInconsistency> ReadInconsistencies();
+    static std::vector<TInconsistency> TryReadInconsistencies();
     void LogNewInconsistencies(const std::vector<TInconsistency>& before);
 
     // OLRptImportProtokoll.cpp
@@ -225,7 +227,7 @@ private:
     void WriteSettingsBlock();
     void WriteScanResult(bool stopped);
     void WriteResult(qint64 milliseconds);
-    void WriteAbortReason(const QString& error, bool isEncodingError);
+    void WriteAbortedProtokoll(const QString& error, bool isEncodingError);
     void WriteCountColumns(const QString& label, const QStringList& columns);
     void WriteLeer(int count);
 

@@ -27,7 +27,7 @@ void TOLRptImportKatBaseForm::InitImport() {
 
 TVerluste TOLRptImportKatBaseForm::CountRecordsToDelete() {
     TVerluste verluste;
-    verluste[TVerluste::Kategorien] = static_cast<int>(UnusedKats().size());
+    verluste[TVerluste::Kategorien] = static_cast<int>(KatsWithoutMembers().size());
     return verluste;
 }
 
@@ -39,8 +39,8 @@ bool TOLRptImportKatBaseForm::AcceptFile() {
 
 void TOLRptImportKatBaseForm::BeforeImport() {
     if (ImportHandler.ImportAction == iaNeu) {
-        const QList<int> unused = UnusedKats();
-        RunSteps(static_cast<int>(unused.size()), [&](int index) {
+        const QList<int> unused = KatsWithoutMembers();
+        RunStepsInBatches(static_cast<int>(unused.size()), [&](int index) {
             if (!KatDB.Locate(Kat::KatNr, unused[index])) return;
             LogLoss("Kategorien", KatText());
             DeleteKat();
@@ -49,7 +49,7 @@ void TOLRptImportKatBaseForm::BeforeImport() {
     match_.emplace(KatDB, ImportHandler, !IsXMLImport(), KatNrsOfFile());
 }
 
-QList<int> TOLRptImportKatBaseForm::UnusedKats() {
+QList<int> TOLRptImportKatBaseForm::KatsWithoutMembers() {
     QList<int> unused;
     for (TRecordReader kat(KatDB); kat.Next();) {
         const int katNr = kat[Kat::KatNr].toInt();
@@ -79,7 +79,7 @@ TKatKey TOLRptImportKatBaseForm::ParseKatKeyOrReject(const TImportLine& line) co
 void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TKatKey kat = ParseKatKeyOrReject(line);
-        const std::optional<int> formerNr = match_->Find(kat);
+        const std::optional<int> formerNr = match_->Locate(kat);
         const QString formerText = formerNr ? KatText() : QString();
         if (formerNr) {
             KatDB.Edit();
@@ -98,7 +98,7 @@ void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
                 .SetValue(FindOrAppendKatTyp(KatTypDB, line.Text(tables_.TypField), neuKatTypList));
         }
         KatDB.Post();
-        if (formerNr) RenumberMembers(*formerNr, kat.KatNr);
+        if (formerNr) MoveMembersToKatNr(*formerNr, kat.KatNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
         if (formerNr && KatText() != formerText) {
             LogRenaming("Kategorien", formerText, KatText());
@@ -113,7 +113,7 @@ QString TOLRptImportKatBaseForm::KatText() {
     return (text(Kat::KatNr) + ' ' + text(Kat::KatKurz) + ' ' + text(Kat::KatLang)).trimmed();
 }
 
-void TOLRptImportKatBaseForm::RenumberMembers(int from, int to) {
+void TOLRptImportKatBaseForm::MoveMembersToKatNr(int from, int to) {
     MoveMembersToNumber(TeilnDB, from, to);
 }
 

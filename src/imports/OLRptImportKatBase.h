@@ -38,7 +38,7 @@ protected:
     // Writes the line's values to the class being edited, except its number and names, which are
     // set already.
     virtual void SetKatFields(const TImportLine& line) = 0;
-    virtual void RenumberMembers(int from, int to);
+    virtual void MoveMembersToKatNr(int from, int to);
     // Returns true for all fields of a new class.
     bool MustWriteField(const TImportLine& line, int field) const {
         return KatDB.State() == dsInsert || line.IsStated(field);
@@ -46,7 +46,7 @@ protected:
 
     // --- Deleting ---
 
-    QList<int> UnusedKats();  // without teams or runners; excludes the reserve class
+    QList<int> KatsWithoutMembers(); // without teams or runners; excludes the reserve class
     virtual void DeleteKat(); // deletes KatDB's current record, which has no members
 
     TKarteiTable& KatDB;

@@ -145,7 +145,7 @@ void TOLRptImportBaseForm::LogRenaming(const QString& kind, const QString& from,
     LogChange(kind, "Umbenannt", from + " -> " + to);
 }
 
-void TOLRptImportBaseForm::WriteChanges() {
+void TOLRptImportBaseForm::WriteLoggedChanges() {
     for (const TChanges& changes : std::exchange(changes_, {})) {
         ReportWriter.WriteLeer();
         WriteTextList(changes.Label, changes.Items, changes.MaxItems);
@@ -197,13 +197,13 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteTotals();
     WriteLeer(2);
     WriteWarnings();
-    WriteChanges();
+    WriteLoggedChanges();
     WriteLeer(1);
 }
 
-void TOLRptImportBaseForm::WriteAbortReason(const QString& error, bool isEncodingError) {
+void TOLRptImportBaseForm::WriteAbortedProtokoll(const QString& error, bool isEncodingError) {
     WriteErrorLines();
-    WriteChanges();
+    WriteLoggedChanges();
     const std::size_t before = ReportWriter.ZeilenListe.size();
     WriteLeer(1);
     WriteTitel("*** " + MLText("Import wurde abgebrochen"));

@@ -43,7 +43,7 @@ private:
     TChild ReadRaceClassChild(const TTag& tag);
     TElement ReadFee(const TTag& tag, bool isPerRunner);
     TChild ReadFeeChild(const TTag& tag);
-    void SetFeeAmount(const QString& amount);
+    void FillEmptyFee(const QString& amount);
 
     // IOF XML 2.0.3
     TChild ReadListChildV2(const TTag& tag);

@@ -17,11 +17,11 @@ namespace {
 
 // Removes lock files left from former tables. Returns false if one is in use or the folder is
 // unusable.
-bool PrepareDemoFolder(const QString& folder) {
+bool EnsureUnlockedFolder(const QString& folder) {
     if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
     for (const char* name : {"tessari.znlc", "tessari.znlc.jnl", "kartei.lck"}) {
-        const QString fileName = FindPath(folder + '/' + name);
+        const QString fileName = PathAsOnDisk(folder + '/' + name);
         if (QFileInfo::exists(fileName) && !DeleteUnusedFile(fileName)) return false;
     }
     return true;
@@ -40,7 +40,7 @@ struct TDemoFolder {
 
 // Returns the folder that already contains this demo competition, or an unused folder. Skips demos
 // that a user has renamed.
-TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolders) {
+TDemoFolder FolderForDemo(const QString& zipFile, const QStringList& usedFolders) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {
         return !QDir(folder).entryList({"*.dat"}, QDir::Files).isEmpty();
@@ -58,7 +58,7 @@ TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolder
 
 bool Unpack(const QString& zipFile, const QString& folder) {
     try {
-        if (!PrepareDemoFolder(folder)) return false;
+        if (!EnsureUnlockedFolder(folder)) return false;
         for (const QString& file : ImportHistoryFiles(folder))
             DeleteUnusedFile(file); // the import history refers to the former teams
         ExtractZip(zipFile, folder);
@@ -87,7 +87,7 @@ bool TWKMainForm::CopyDemoWettkaempfe(bool replacesExisting) {
         box->StepStatus(false);
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
-        const auto [folder, hadDemo] = FindDemoFolder(samples.filePath(name), usedFolders);
+        const auto [folder, hadDemo] = FolderForDemo(samples.filePath(name), usedFolders);
         usedFolders += folder;
         if (hadDemo && !replacesExisting) continue;
         allCopied &= Unpack(samples.filePath(name), folder);

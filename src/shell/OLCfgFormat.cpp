@@ -27,14 +27,15 @@ void ReadChosenFormat(const TOLCfgFormatForm::TFormat& format, bool& use, TWKZei
 
 TOLCfgFormatForm::TOLCfgFormatForm(QWidget* owner) : TBaseDlgForm(owner, "OLCfgFormatForm") {
     setWindowTitle("Anzeige-Formate");
-    Report =
-        AddFormat("Report", "Berichte", "Diese Format-Einstellungen in allen Berichten verwenden");
-    Work = AddFormat("Work", "Arbeitsfensters",
-                     "Diese Format-Einstellungen in allen Arbeitsfenstern verwenden");
+    Report = AddFormatGroup("Report", "Berichte",
+                            "Diese Format-Einstellungen in allen Berichten verwenden");
+    Work = AddFormatGroup("Work", "Arbeitsfensters",
+                          "Diese Format-Einstellungen in allen Arbeitsfenstern verwenden");
 }
 
-TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormat(const QString& name, const QString& caption,
-                                                      const QString& useCaption) {
+TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormatGroup(const QString& name,
+                                                           const QString& caption,
+                                                           const QString& useCaption) {
     auto* group = new TZNGroupbox(caption);
     group->SetShowOpenButton(false);
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);

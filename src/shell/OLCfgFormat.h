@@ -26,5 +26,5 @@ protected:
     void SaveData() override;
 
 private:
-    TFormat AddFormat(const QString& name, const QString& caption, const QString& useCaption);
+    TFormat AddFormatGroup(const QString& name, const QString& caption, const QString& useCaption);
 };

@@ -18,7 +18,7 @@ constexpr int EditWidth = 380;
 constexpr int GroupMargin = 8;
 constexpr int GroupSpacing = 6;
 
-QVBoxLayout* PrepareGroup(TZNGroupbox* group) {
+QVBoxLayout* SetUpGroupLayout(TZNGroupbox* group) {
     group->SetShowOpenButton(false);
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
     group->Items->setSpacing(GroupSpacing);
@@ -26,7 +26,7 @@ QVBoxLayout* PrepareGroup(TZNGroupbox* group) {
 }
 
 bool IsSameFolder(const QString& a, const QString& b) {
-    return QFileInfo(FindPath(a)) == QFileInfo(FindPath(b));
+    return QFileInfo(PathAsOnDisk(a)) == QFileInfo(PathAsOnDisk(b));
 }
 
 } // namespace
@@ -36,13 +36,13 @@ bool IsSameFolder(const QString& a, const QString& b) {
 TOLCfgSettingsPathForm::TOLCfgSettingsPathForm(QWidget* owner)
     : TBaseDlgForm(owner, "OLCfgSettingsPathForm") {
     setWindowTitle("Programm-Ordners");
-    AddFolders();
-    AddPresets();
+    AddFolderPanel();
+    AddPresetPanel();
 }
 
-void TOLCfgSettingsPathForm::AddFolders() {
+void TOLCfgSettingsPathForm::AddFolderPanel() {
     FolderPanel = Named("FolderPanel", new TZNGroupbox("Ordner"));
-    QFormLayout* fields = AddFormRows(PrepareGroup(FolderPanel));
+    QFormLayout* fields = AddFormRows(SetUpGroupLayout(FolderPanel));
     fld_AppInstallVerz =
         AddRow<TZNTextEdit>(fields, "fld_AppInstallVerz", "Programm-Installation", EditWidth,
                             "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
@@ -59,9 +59,9 @@ void TOLCfgSettingsPathForm::AddFolders() {
     Items->addWidget(FolderPanel);
 }
 
-void TOLCfgSettingsPathForm::AddPresets() {
+void TOLCfgSettingsPathForm::AddPresetPanel() {
     PresetPanel = Named("PresetPanel", new TZNGroupbox("Schnell-Anpassung"));
-    QVBoxLayout* items = PrepareGroup(PresetPanel);
+    QVBoxLayout* items = SetUpGroupLayout(PresetPanel);
     rb_ZN = AddRadioButton(items, "rb_ZN", "Tessarivandel Standard");
     rb_Win = AddRadioButton(items, "rb_Win", "Windows Standard");
     rb_Programm =
@@ -125,7 +125,7 @@ void TOLCfgSettingsPathForm::btn_PresetClick() {
     }
     ResetFehler();
     const auto make = [this](TZNVerzEdit* edit, const QString& verz) {
-        const bool made = CreateOfferedFolder(verz);
+        const bool made = CreateProvisionalFolder(verz);
         edit->SetVerz(verz);
         edit->ShowTextRight();
         if (!made) SetFehler(edit, "Ordner kann nicht erstellt werden");
@@ -155,7 +155,7 @@ void TOLCfgSettingsPathForm::ValidateData() {
     }
     CheckFehler();
     for (const auto& [edit, text] : edits) {
-        if (!edit->Exists()) SetFehler(edit, FolderErrorText(edit->Verz()));
+        if (!edit->Exists()) SetFehler(edit, MissingFolderText(edit->Verz()));
     }
     CheckFehler();
     CheckWriteAccess();
@@ -176,7 +176,7 @@ void TOLCfgSettingsPathForm::CheckWriteAccess() {
     const QString settings = fld_AppSettingsVerz->Verz();
     for (const char* name : {"", "Cfg/", "Logs/", "Report/", "Backup/"}) {
         const QString verz = settings + name;
-        const QFileInfo folder(FindPath(verz));
+        const QFileInfo folder(PathAsOnDisk(verz));
         if (IsVerzFree(verz) && (!folder.exists() || folder.isWritable())) continue;
         SetFehler(fld_AppSettingsVerz,
                   MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
@@ -196,7 +196,7 @@ void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
     // The former folders, which the dialog shows until the user changes them.
     const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
-    if (isNewVerz_) ApplySettingsFolder();
+    if (isNewVerz_) CopyOrReadSettings();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
     cfg.CheckAppSettingsSubFolders();
     cfg.WriteAppSettingsVerz();
@@ -237,7 +237,7 @@ void TOLCfgSettingsPathForm::CopyLogsAndCertificates(const QString& verz) {
 }
 
 // The program changes to the new folder only when all settings are there.
-void TOLCfgSettingsPathForm::ApplySettingsFolder() {
+void TOLCfgSettingsPathForm::CopyOrReadSettings() {
     TAppCfg& cfg = AppCfg();
     const QString verz = fld_AppSettingsVerz->Verz();
     if (DoCopyAppSettings && !cfg.CopyAppSettings(verz)) {

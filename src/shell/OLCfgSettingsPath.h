@@ -32,12 +32,12 @@ protected:
     void DoClose() override;
 
 private:
-    void AddFolders();
-    void AddPresets();
+    void AddFolderPanel();
+    void AddPresetPanel();
     void btn_PresetClick();
     void CheckWriteAccess();
     bool AskCopySettings();
-    void ApplySettingsFolder();
+    void CopyOrReadSettings();
     void CopyLogsAndCertificates(const QString& verz);
 
     bool isFirstStart_ = false;

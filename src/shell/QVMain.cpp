@@ -57,7 +57,7 @@ bool IsMet(TNeeds needs) {
     return true;
 }
 
-void ShowOpenCopiesWarning(QWidget* owner, const QString& folder) {
+void DeleteCopyMarksAndWarn(QWidget* owner, const QString& folder) {
     const QStringList pcs = DeleteCopyMarksAndListPCs(folder);
     if (pcs.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
@@ -69,7 +69,7 @@ void ShowOpenCopiesWarning(QWidget* owner, const QString& folder) {
                            "bevor Sie etwas eingeben."));
 }
 
-void ShowConflictCopiesWarning(QWidget* owner, const QString& folder) {
+void WarnIfConflictCopies(QWidget* owner, const QString& folder) {
     const QStringList files = ConflictCopies(folder);
     if (files.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
@@ -87,7 +87,7 @@ TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owne
     setObjectName("QVMainForm");
     // Marks the competition as open again after a network failure.
     AddReopenHandler(this, [] {
-        if (AktWK()) MarkAsOpen(AktWK()->aktWKVerz);
+        if (AktWK()) SetOpenMark(AktWK()->aktWKVerz);
     });
 }
 
@@ -141,7 +141,7 @@ void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
     EnsurePreconditionOrAbort(action.Guard);
     bool ok = false;
     const auto follow =
-        qScopeGuard([&] { Guarded([&] { RunAfterAction(action.AfterAction, ok); }); });
+        qScopeGuard([&] { Guarded([&] { ApplyAfterAction(action.AfterAction, ok); }); });
     switch (action.Opens) {
     case TOpens::Dialog:
         ok = OpenModalDlg(action.Window, item) == mrOk;
@@ -184,15 +184,15 @@ void TQVMainForm::EnsurePreconditionOrAbort(TGuard guard) {
         CheckLinked(ptOResults);
         break;
     case TGuard::EventorArchiv:
-        CheckArchivDownload(ptEventor);
+        CheckCanDownloadArchiv(ptEventor);
         break;
     case TGuard::OrisArchiv:
-        CheckArchivDownload(ptOris);
+        CheckCanDownloadArchiv(ptOris);
         break;
     }
 }
 
-void TQVMainForm::RunAfterAction(TAfterAction follows, bool isAccepted) {
+void TQVMainForm::ApplyAfterAction(TAfterAction follows, bool isAccepted) {
     if (follows == TAfterAction::Nothing) return;
     const auto show = qScopeGuard([this] {
         Guarded([this] {
@@ -227,7 +227,7 @@ void TQVMainForm::SetMenuState() {
 void TQVMainForm::CloseWK() {
     for (auto& portal : portals_) portal.reset();
     SetAktWK(nullptr);
-    MarkAsOpen({});
+    SetOpenMark({});
 }
 
 // Opens the competition that was open last. If it is damaged, remembers its folder for the repair.
@@ -236,7 +236,7 @@ void TQVMainForm::OpenWK() {
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
-    ShowOpenCopiesWarning(this, folder);
+    DeleteCopyMarksAndWarn(this, folder);
     // After a failure, the settings must not name a competition, since none is open.
     auto clearOnFailure = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
@@ -252,12 +252,12 @@ void TQVMainForm::OpenWK() {
     }
     clearOnFailure.dismiss();
     AppCfg().PreservesStoredLastWK = false;
-    MarkAsOpen(folder);
+    SetOpenMark(folder);
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
     ReportLostRunners(AktWK()->aktWKVerz);
-    ShowConflictCopiesWarning(this, folder);
+    WarnIfConflictCopies(this, folder);
 }
 
 // --- Online services ---
@@ -270,7 +270,7 @@ void TQVMainForm::CheckLinked(TPortal portal) {
     if (!IsLinked(portal)) ShowFehlerAbort(this, PortalTexts[portal].NotLinked);
 }
 
-void TQVMainForm::CheckArchivDownload(TPortal portal) {
+void TQVMainForm::CheckCanDownloadArchiv(TPortal portal) {
     CheckLinked(portal);
     if (!IsFolder(AppCfg().LastArchivVerz)) {
         ShowMeldung(this, "Archiv nicht gefunden",
@@ -329,7 +329,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
         MenuItem("miSpFunkposten")->OnClick();
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
-        RunAfterAction(TAfterAction::OpenWK, true);
+        ApplyAfterAction(TAfterAction::OpenWK, true);
         // Stores the repaired competition as the last one. While it was damaged, the settings named
         // none.
         AppCfg().WriteAppCfgWKVerz();

@@ -25,12 +25,12 @@ protected:
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
     void EnsurePreconditionOrAbort(TGuard guard); // aborts if the condition isn't met
-    void RunAfterAction(TAfterAction follows, bool isAccepted);
+    void ApplyAfterAction(TAfterAction follows, bool isAccepted);
     void CloseWK();
 
     bool IsLinked(TPortal portal) const;
     void CheckLinked(TPortal portal); // aborts if the competition isn't linked
-    void CheckArchivDownload(TPortal portal);
+    void CheckCanDownloadArchiv(TPortal portal);
     void ShowPortale();
     void miSpMonOnlineClientClick();
 

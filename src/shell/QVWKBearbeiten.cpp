@@ -39,7 +39,7 @@ void TQVWKBearbeitenForm::ValidateData() {
     CheckValues();
     if (!ConfirmNullzeitChange(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
     if (!ConfirmDateChange(this, *AktWK(), fld_nzDatum->Date())) Abort();
-    ConfirmNetworkChange(this, AktWK()->aktWKVerz);
+    ConfirmChangeOnServer(this, AktWK()->aktWKVerz);
 }
 
 // Reads the settings again first, since other PCs may have changed them meanwhile.

@@ -70,7 +70,7 @@ void TQVWKKopierenForm::AddSourceControls() {
     name->addWidget(fld_nzDatum);
     fields->addRow(new TZNLabel("Bezeichnung"), name);
     fld_WKBez->OnChange = [this] { ProposeOrdner(); };
-    fld_nzDatum->OnChange = [this] { ProposeClearZiel(); };
+    fld_nzDatum->OnChange = [this] { ProposeClearZielzeiten(); };
     fld_aktDatenVerz = AddRow<TZNLabel>(fields, "fld_aktDatenVerz", "Stamm-Ordner");
     fld_aktDatenVerz->SetEllipsis(ekPath);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
@@ -105,8 +105,8 @@ void TQVWKKopierenForm::AddOptions() {
     cb_TeilnClearZiel = add("cb_TeilnClearZiel", "Zielzeiten und Stempel loeschen", 2, 5, false);
     cb_TeilnClearStartnr = add("cb_TeilnClearStartnr", "Startnummern loeschen", 3, 5, false);
     cb_WKCfg->setEnabled(false);
-    cb_Teiln->OnClick = [this] { SelectTeamDependencies(); };
-    cb_Alles->OnClick = [this] { SelectTeamDependencies(); };
+    cb_Teiln->OnClick = [this] { AdjustDependentOptions(); };
+    cb_Alles->OnClick = [this] { AdjustDependentOptions(); };
     cb_KatAlles->OnClick = [this] {
         cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
         UpdateOptions();
@@ -190,11 +190,11 @@ void TQVWKKopierenForm::ProposeZiel() {
     fld_aktDatenVerz->setText(ToSystemPath(
         IsNew() ? AppCfg().aktDatenVerz : QFileInfo(QDir::cleanPath(AktWK()->aktWKVerz)).path()));
     fld_aktWKVerz->setText(proposed_);
-    ProposeClearZiel();
+    ProposeClearZielzeiten();
 }
 
 // If the date changes, proposes to delete the results, which belong to last year's runners.
-void TQVWKKopierenForm::ProposeClearZiel() {
+void TQVWKKopierenForm::ProposeClearZielzeiten() {
     if (!cb_Alles->isChecked()) return;
     const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();
     cb_TeilnClearZiel->setChecked(fld_nzDatum->IsValid() && fld_nzDatum->Date() != source);
@@ -226,22 +226,22 @@ void TQVWKKopierenForm::UpdateOptions() {
     UpdateWarning();
 }
 
-void TQVWKKopierenForm::SelectTeamDependencies() {
+void TQVWKKopierenForm::AdjustDependentOptions() {
     if (cb_Teiln->isChecked()) {
         cb_Kat->setChecked(true);
         cb_Club->setChecked(true);
     }
     UpdateOptions();
-    ProposeClearZiel();
+    ProposeClearZielzeiten();
 }
 
 // --- Start ---
 
 void TQVWKKopierenForm::ValidateData() {
     const TWKCopyOptions kopie = ChosenOptions();
-    if (kopie.KeepsTargetTeams()) CheckSelectedParts(kopie);
-    CheckFoldersAndConfirm();
-    if (!cb_Alles->isChecked()) SelectTeamDependencies();
+    if (kopie.KeepsTargetTeams()) CheckCanReplaceParts(kopie);
+    SetFoldersAndConfirm();
+    if (!cb_Alles->isChecked()) AdjustDependentOptions();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
     }
@@ -255,7 +255,7 @@ void TQVWKKopierenForm::ValidateData() {
     }
 }
 
-void TQVWKKopierenForm::CheckSelectedParts(const TWKCopyOptions& kopie) {
+void TQVWKKopierenForm::CheckCanReplaceParts(const TWKCopyOptions& kopie) {
     if (!kopie.Club && !kopie.Kat && !kopie.Bahnen) {
         ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
     }
@@ -266,7 +266,7 @@ void TQVWKKopierenForm::CheckSelectedParts(const TWKCopyOptions& kopie) {
                           "anderen Wettkampfs, und importieren Sie hier, was fehlt.");
 }
 
-void TQVWKKopierenForm::CheckFoldersAndConfirm() {
+void TQVWKKopierenForm::SetFoldersAndConfirm() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
     if (IsNew()) CheckEingabe(fld_nzDatum);
@@ -278,7 +278,7 @@ void TQVWKKopierenForm::CheckFoldersAndConfirm() {
 
     const QString root = WithSlash(AppCfg().aktDatenVerz);
     QuellVerz = root + tvQuellWKs->FocusedValue("WKOrdner").toString();
-    ZielVerz = IsNew() ? FindPath(root + fld_aktWKVerz->text()) : AktWK()->aktWKVerz;
+    ZielVerz = IsNew() ? PathAsOnDisk(root + fld_aktWKVerz->text()) : AktWK()->aktWKVerz;
     if (QuellVerz.compare(ZielVerz, Qt::CaseInsensitive) == 0) {
         SetFehler(fld_WKBez, "Die beiden Ordner muessen unterschiedlich sein.");
     }
@@ -332,7 +332,7 @@ void TQVWKKopierenForm::SaveData() {
     };
     try {
         CopyWK(kopie);
-        OpenZiel();
+        OpenZielAsAktWK();
     } catch (...) {
         ShowCurrentException(this);
         Progressbar->SetStatusText({});
@@ -352,7 +352,7 @@ void TQVWKKopierenForm::SaveData() {
     ShowMeldung(this, FormCaption, MLText("Fertig!") + notes);
 }
 
-void TQVWKKopierenForm::OpenZiel() {
+void TQVWKKopierenForm::OpenZielAsAktWK() {
     hasCopied_ = true;
     auto wk = std::make_unique<TQVWKDaten>();
     wk->Create(ZielVerz);

@@ -48,18 +48,18 @@ private:
     bool IsNew() const { return fld_CreateNewEvent->isChecked(); }
     void ShowCopyMode();
     void ProposeZiel();
-    void ProposeClearZiel();
+    void ProposeClearZielzeiten();
     void ProposeOrdner();
     void UpdateWarning();
     void UpdateOptions();
-    void SelectTeamDependencies();
+    void AdjustDependentOptions();
 
-    void CheckSelectedParts(const TWKCopyOptions& kopie);
-    void CheckFoldersAndConfirm();
+    void CheckCanReplaceParts(const TWKCopyOptions& kopie);
+    void SetFoldersAndConfirm();
     void ConfirmOverwrite();
     QString VerlusteText() const;
     TWKCopyOptions ChosenOptions() const;
-    void OpenZiel();
+    void OpenZielAsAktWK();
 
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // set while OK is processed

@@ -19,13 +19,13 @@ QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
 
-QString RepairHintText() {
+QString RepairInstallationText() {
     return '\n' + MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm.");
 }
 
 // --- Menu "Einstellungen" ---
 
-void EditExtraFields(TWKMainForm& main) {
+void EditExtraFieldNames(TWKMainForm& main) {
     // Translates the main window again, which is German while the dialog is open.
     const auto translate = qScopeGuard([&] { Guarded([&] { main.ApplyLanguage(); }); });
     main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
@@ -64,11 +64,11 @@ void RestoreDemos(TWKMainForm& main) {
     const QDir samples(folder);
     if (!samples.exists()) {
         ShowFehler(&main, WithDetailLine("Ordner nicht gefunden", ToSystemPath(folder)) +
-                              RepairHintText());
+                              RepairInstallationText());
     } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {
         ShowFehler(&main, WithDetailLine("Keine Demo-Wettkaempfe gefunden im Ordner",
                                          ToSystemPath(folder)) +
-                              RepairHintText());
+                              RepairInstallationText());
     } else if (!main.CopyDemoWettkaempfe(true)) {
         ShowFehler(&main, caption + ":\n" +
                               MLText("Es konnten nicht alle Dateien kopiert werden.") + "\n" +
@@ -105,7 +105,7 @@ void ShowInformation(TWKMainForm& main) {
 void ConnectTitleMenus(TWKMainForm& main) {
     constexpr std::pair<const char*, void (*)(TWKMainForm&)> entries[]{
         {"miCfgSettingsPath", ChangeSettingsPath},
-        {"miCfgMLOverride", EditExtraFields},
+        {"miCfgMLOverride", EditExtraFieldNames},
         {"miCfgLanguage", ChangeLanguage},
         {"miCfgUI", ChangeFontAndExit},
         {"miCfgStdFormat", ChangeFormats},

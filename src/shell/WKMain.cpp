@@ -92,7 +92,7 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
 }
 
 // Moves a window below the main window if there is enough space, or else below the menu bar.
-void TWKMainForm::MoveBelowMenu(QWidget* form) const {
+void TWKMainForm::FitBelowMenu(QWidget* form) const {
     const QRect screenArea = screen()->availableGeometry();
     const auto roomFrom = [&](int top) {
         QRect below = screenArea;
@@ -129,7 +129,7 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
         if (place.width() < LeastShown * original.width()) return;
         if (place.height() < LeastShown * original.height()) return;
     }
-    if (place != original) MoveAside(form, place);
+    if (place != original) MoveTemporarily(form, place);
 }
 
 // Shows the window, processes events, and then lets the window load its data. The user may have
@@ -139,7 +139,7 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
     // A window without a stored position opens below the menu.
-    if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form);
+    if (form->x() < 1 && form->y() < 1) FitBelowMenu(form);
     CascadeForm(form);
     form->winId();
     // With a transient parent, the window would stay above the open menus.
@@ -222,7 +222,7 @@ void TWKMainForm::ResetCloseConfirmations() {
 }
 
 void TWKMainForm::ChangeFensterItemStatus(QWidget* form, TFensterArt, bool minimized) {
-    Fenster->SetMinimized(form, minimized);
+    Fenster->SetMinimizedMark(form, minimized);
 }
 
 void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QString& caption) {
@@ -246,12 +246,12 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
 // closes or reopens its windows, since the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
-    RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
+    RunQuietly(this, [this] { Fenster->SaveWindowList(AppCfg().GetIniDateiName()); });
 }
 
 void TWKMainForm::LoadFensterListe() {
-    const auto recent = Fenster->Load(AppCfg().GetIniDateiName(),
-                                      [this](const QString& name) { return MenuItem(name); });
+    const auto recent = Fenster->LoadWindowList(
+        AppCfg().GetIniDateiName(), [this](const QString& name) { return MenuItem(name); });
     Fenster->EnableFavoriten(IsWKOpen());
     if (!IsWKOpen()) return;
     const QScopedValueRollback reopening(isReopening_, true);
@@ -331,7 +331,7 @@ bool TWKMainForm::IsWKOpen() const {
 void TWKMainForm::SetMainCaption() {
     const TQVWKDaten* const wk = AktWK();
     const QString title = MLText(QCoreApplication::applicationName());
-    setWindowTitle(wk ? BezWithFolderName(wk->Bez, wk->aktWKVerz) + "  -  " + title
+    setWindowTitle(wk ? BezWithUnusualFolder(wk->Bez, wk->aktWKVerz) + "  -  " + title
                       : title + "  " + MLText("- kein Wettkampf ausgewaehlt -"));
 
     for (QWidget* field : wkFields_) field->setVisible(wk);
@@ -370,14 +370,14 @@ void TWKMainForm::ShowMenuPictures(bool show) {
 }
 
 // Hides the pictures of the menus if the bar would have to scroll.
-void TWKMainForm::FitMenu() {
+void TWKMainForm::ShowMenuPicturesIfRoom() {
     ShowMenuPictures(true);
     if (MenuWidth() > width()) ShowMenuPictures(false);
 }
 
 void TWKMainForm::ResizeEvent(QResizeEvent* e) {
     TZNTitleForm::ResizeEvent(e);
-    FitMenu();
+    ShowMenuPicturesIfRoom();
 }
 
 bool TWKMainForm::FormKeyDown(QKeyEvent* e) {
@@ -390,7 +390,7 @@ void TWKMainForm::ApplyLanguage() {
     ShowMenuPictures(true);
     const int maxWidth = screen()->availableGeometry().right() + 1 - x();
     if (!isMaximized()) resize(std::max(width(), std::min(MenuWidth(), maxWidth)), height());
-    FitMenu();
+    ShowMenuPicturesIfRoom();
     Fenster->Translate();
     SetMainCaption();
     SetMenuState();

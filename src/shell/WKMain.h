@@ -116,18 +116,18 @@ protected:
 private:
     // --- Building the window: WKMainFrame.cpp ---
     void BuildTitleBar();
-    void BuildWorkArea();
+    void BuildLogoArea();
     void BuildStatusLine();
 
     // --- Starting and ending the program: WKMainStart.cpp ---
     void PositionMainForms();
     int MenuWidth() const;
     void ShowMenuPictures(bool show);
-    void FitMenu();
+    void ShowMenuPicturesIfRoom();
     void RunStartup();
     bool HasWriteAccessOrReport();
     void CheckHelpFile();
-    void OpenLastWK();
+    void OpenLastOrLocalWK();
     void FinishStartup();
     bool IsNewBuild() const;
     bool IsBusy() const;
@@ -140,7 +140,7 @@ private:
     bool ConfirmCloseForms();
     void ResetCloseConfirmations(); // withdraws the windows' agreement to close
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
-    void MoveBelowMenu(QWidget* form) const;
+    void FitBelowMenu(QWidget* form) const;
     void CascadeForm(QWidget* form) const;
 
     QHash<QString, TZNMenuItem*> menuItems_;

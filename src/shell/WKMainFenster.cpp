@@ -148,7 +148,7 @@ void TWKMainFensterForm::RemoveForm(const QWidget* form) {
     UpdateCloseButtons();
 }
 
-void TWKMainFensterForm::SetMinimized(const QWidget* form, bool minimized) {
+void TWKMainFensterForm::SetMinimizedMark(const QWidget* form, bool minimized) {
     if (TLine* line = FindLineOf(form)) line->btnForm->SetHighlightLink(minimized);
 }
 
@@ -157,7 +157,7 @@ void TWKMainFensterForm::SetCaption(const QWidget* form, const QString& caption)
 }
 
 void TWKMainFensterForm::BringToFront(QWidget* form) {
-    SetMinimized(form, false);
+    SetMinimizedMark(form, false);
     if (form->isMinimized()) form->showNormal();
     form->show();
     form->raise();
@@ -228,7 +228,7 @@ void TWKMainFensterForm::EnableFavoriten(bool enable) {
 
 // --- The settings file ---
 
-void TWKMainFensterForm::Save(const QString& iniFileName) const {
+void TWKMainFensterForm::SaveWindowList(const QString& iniFileName) const {
     IniFile ini(iniFileName);
     const auto write = [&](const char* section, const TZNGroupbox* group, auto value) {
         ini.EraseSection(section);
@@ -247,8 +247,8 @@ void TWKMainFensterForm::Save(const QString& iniFileName) const {
 }
 
 std::vector<QPointer<TZNMenuItem>>
-TWKMainFensterForm::Load(const QString& iniFileName,
-                         const std::function<TZNMenuItem*(const QString&)>& find) {
+TWKMainFensterForm::LoadWindowList(const QString& iniFileName,
+                                   const std::function<TZNMenuItem*(const QString&)>& find) {
     const IniFile ini(iniFileName);
     // Ignores menu entries without a command.
     const auto entry = [&](const char* section, const QString& key) {

@@ -26,7 +26,7 @@ public:
     void AddForm(TZNMenuItem* menuItem, QWidget* form, IFensterListe::TFensterArt art);
     void RemoveForm(const QWidget* form);
     // These functions do nothing if the window isn't in the list.
-    void SetMinimized(const QWidget* form, bool minimized);
+    void SetMinimizedMark(const QWidget* form, bool minimized);
     void SetCaption(const QWidget* form, const QString& caption);
     void BringToFront(QWidget* form); // also restores a minimised window
 
@@ -38,11 +38,12 @@ public:
 
     // --- Storing the list in the main settings file ---
 
-    void Save(const QString& iniFileName) const;
+    void SaveWindowList(const QString& iniFileName) const;
     // Returns the menu entries of the work windows that were open. `find` returns the menu item
     // with this name.
     std::vector<QPointer<TZNMenuItem>>
-    Load(const QString& iniFileName, const std::function<TZNMenuItem*(const QString&)>& find);
+    LoadWindowList(const QString& iniFileName,
+                   const std::function<TZNMenuItem*(const QString&)>& find);
 
     void Translate(); // call it after a change of the language
 

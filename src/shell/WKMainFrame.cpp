@@ -35,7 +35,7 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     mnHauptMenue->setEnabled(false);
     MainLayout->addWidget(mnHauptMenue);
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
-    BuildWorkArea();
+    BuildLogoArea();
     BuildStatusLine();
     // Uses connect(), since Connect() would copy the QSessionManager, which is impossible.
     // HandleShutdownRequest doesn't throw.
@@ -51,7 +51,7 @@ void TWKMainForm::BuildTitleBar() {
     miCfg = AddTitleItem("miCfg", "Einstellungen", "Einstellungen", 7);
 }
 
-void TWKMainForm::BuildWorkArea() {
+void TWKMainForm::BuildLogoArea() {
     auto* ground = Named("Ground", new TZNStyledPanel(this));
     ground->SetFill(Ground);
     ground->SetFrame(Look::Frame, {});

@@ -99,7 +99,7 @@ void TWKMainForm::RunStartup() {
     Guarded([this] {
         if (IsNewBuild()) CopyDemoWettkaempfe();
     });
-    OpenLastWK();
+    OpenLastOrLocalWK();
     Guarded([] { RemoveObsoleteLogVerz(AppCfg().LastWKVerz); });
     SetMainCaption();
     SetMenuState();
@@ -129,7 +129,7 @@ bool TWKMainForm::IsNewBuild() const {
 
 // If the folder isn't found or the network fails, asks the user whether to try again. OpenWK
 // reports a competition that is damaged or has another version.
-void TWKMainForm::OpenLastWK() {
+void TWKMainForm::OpenLastOrLocalWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
     if (folder.isEmpty()) return;
@@ -249,7 +249,7 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
 // Saves the list of open windows before they close. Ends the engine after all tables are closed.
 // Writes the settings last, when nothing changes them any more.
 void TWKMainForm::FormClose(TCloseAction& action) {
-    RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
+    RunQuietly(this, [this] { Fenster->SaveWindowList(AppCfg().GetIniDateiName()); });
     if (!CloseAllForms()) {
         closeGranted_ = false;
         action = caNone;

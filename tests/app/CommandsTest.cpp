@@ -118,7 +118,8 @@ private:
         wk.CheckChipLogDB(0, log);
         log.Open();
         for (const int idNr : runners) {
-            if (const std::optional<TChipSatz> card = db.LoadCard(idNr)) card->WriteToDB(log, true);
+            if (const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr))
+                card->WriteToDB(log, true);
         }
     }
     static void Decide(TCardTables& db, int startNr, int lNr, const TCardCorrection& correction) {
@@ -126,7 +127,7 @@ private:
         ASSERT_TRUE(
             db.TeilnSt.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr),
                               QVariantList{db.Teiln.FieldByName(Teiln::IdNr).Value(), lNr}));
-        const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
+        const std::optional<TChipSatz> card = db.LocateAndLoadCard(db.IdNr());
         ASSERT_TRUE(card);
         CorrectCard(db, *card, correction);
     }

@@ -90,7 +90,7 @@ TEST_F(Demos, HaveValidForkingsAndEachKindOfResult) {
         const TKatBahnen kat = katBahnen[teams.FieldByName(Teiln::KatNr).AsInteger()];
         const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
         EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(ksOK, ksSimple));
-        const TRaceLeg last = ReadLegs(teams, kats).Last();
+        const TRaceLeg last = ReadLegsOfTeam(teams, kats).Last();
         if (last.Gesamt != TRaceZeit()) ++byCode[last.Gesamt.NCKen];
         inMassStart += last.UsedNotstart;
     }

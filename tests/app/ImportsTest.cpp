@@ -61,8 +61,8 @@ protected:
         eventor.EvIdNr = oris.OrisIdNr = olEvents.Event.IdNr = 7;
         for (TServiceLink* link :
              std::initializer_list<TServiceLink*>{&eventor, &oris, &olEvents}) {
-            link->CreateCfgDB();
-            link->WriteCfg();
+            link->CreateOrReplaceCfgDB();
+            link->WriteOrDiscardCfg();
         }
     }
 

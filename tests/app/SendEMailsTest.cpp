@@ -202,7 +202,7 @@ TEST(MailFiles, PagesAreZipped) {
     const QString page = dir.filePath("Liste_1.html");
     ReplaceFile(page, "<p>");
     TMailMessage message;
-    AttachPdfOrZip(message, {1, page, QFileInfo(page).lastModified()});
+    AttachPdfOrNewZip(message, {1, page, QFileInfo(page).lastModified()});
     EXPECT_EQ(message.AttachmentName, "Liste_1.zip");
     EXPECT_TRUE(message.Attachment.startsWith("PK") && message.Attachment.contains("Liste_1.html"));
 }

@@ -106,7 +106,7 @@ TEST_F(Update, NewerFilesArePassedToTheUpdater) {
     EXPECT_EQ(Handed("PDFName", "0"), "Quarvelle PDF-Handbuch Deutsch");
     EXPECT_EQ(Handed("Dest", "App"), AppCfg().AppInstallVerz);
     EXPECT_EQ(QFileInfo(Saved("de.html")).lastModified().date(), QDate(2024, 3, 2));
-    EXPECT_FALSE(QFile::exists(Saved("ZNUpdater.ini")) || QFile::exists(GetUpdateInfoFile()));
+    EXPECT_FALSE(QFile::exists(Saved("ZNUpdater.ini")) || QFile::exists(GetUpdateInfoFileName()));
 
     ReplaceFile(Program.filePath("de.html"), "installed today");
     EXPECT_EQ(Download({SetupRow}, 1), "Fertig!");

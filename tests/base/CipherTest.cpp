@@ -40,9 +40,9 @@ TEST(Cipher, PublishedVectors) {
     for (const auto& v : vectors) {
         TBlowfishState state = WithKey(FromHex(v.key));
         Bytes block = FromHex(v.plain);
-        BlowfishEncrypt(state, block.data(), block.size());
+        BlowfishEncryptBlocks(state, block.data(), block.size());
         EXPECT_EQ(block, FromHex(v.enciphered)) << v.key;
-        BlowfishDecrypt(state, block.data(), block.size());
+        BlowfishDecryptBlocks(state, block.data(), block.size());
         EXPECT_EQ(block, FromHex(v.plain)) << v.key;
     }
 }
@@ -53,7 +53,7 @@ TEST(Cipher, PublishedChain) {
     const std::string_view text = "7654321 Now is the time for \0\0\0";
     Bytes buffer(32);
     std::copy(text.begin(), text.end(), buffer.begin());
-    BlowfishEncrypt(state, buffer.data(), buffer.size());
+    BlowfishEncryptBlocks(state, buffer.data(), buffer.size());
     EXPECT_EQ(buffer, FromHex("6B77B4D63006DEE605B156E27403979358DEB9E7154616D959F1652BD5FF92CC"));
 }
 
@@ -61,12 +61,12 @@ TEST(Cipher, EachBufferIsOneChainAndItsLastIncompleteBlockStaysPlain) {
     TBlowfishState state = WithKey({1, 2, 3});
     const Bytes plain(20, 'x');
     Bytes first = plain, other(32, 'y'), second = plain;
-    BlowfishEncrypt(state, first.data(), first.size());
-    BlowfishEncrypt(state, other.data(), other.size());
-    BlowfishEncrypt(state, second.data(), second.size());
+    BlowfishEncryptBlocks(state, first.data(), first.size());
+    BlowfishEncryptBlocks(state, other.data(), other.size());
+    BlowfishEncryptBlocks(state, second.data(), second.size());
     EXPECT_EQ(first, second);
     EXPECT_FALSE(std::equal(first.begin(), first.begin() + 8, first.begin() + 8));
     EXPECT_EQ(Bytes(first.begin() + 16, first.end()), Bytes(4, 'x'));
-    BlowfishDecrypt(state, first.data(), first.size());
+    BlowfishDecryptBlocks(state, first.data(), first.size());
     EXPECT_EQ(first, plain);
 }

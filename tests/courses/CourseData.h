@@ -37,7 +37,7 @@ protected:
         bahnen.Open();
         teile.Open();
         bahnen.Locate("BahnNr", bahnNr);
-        AdjustBahnTeile(bahnen, teile, std::max(anzTb, 1), anzVar);
+        FilterAndAdjustBahnTeile(bahnen, teile, std::max(anzTb, 1), anzVar);
         return bahnNr;
     }
     // By default, the part ("2B") is 1.5 km long.

@@ -78,7 +78,7 @@ TEST(Kombis, TheReportChecksMoreThanTheWindow) {
         const QStringList texts = QString(c.Kombis).split(' ');
         TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}, 2}}; // an extra runner, who is ignored
         for (int i = 0; i < texts.size(); ++i) laeufer.append({i, i + 1, TextToKombi(texts[i])});
-        EXPECT_EQ(FindWrongForking(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
+        EXPECT_EQ(FindWronglyForkedLeg(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
         EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;
     }
     EXPECT_EQ(PruefeTeam({{1, 1, {"A"}}}, nullptr, Courses), ksInconsistent);

@@ -69,11 +69,11 @@ TEST(Settings, ChangesOfTwoPCsAreMerged) {
     TQVWKDaten other;
     other.Create(wk.Verz());
     const TQVWKDaten::TSettings settings = mine.Settings(); // the settings in an open dialog
-    const int mark = mine.ReadTimeBasisVersion();
+    const int mark = mine.RefreshAndGetTimeBasisVersion();
 
     other.RptZus1 = "Sprint";
     other.WriteWKCfg(0);
-    EXPECT_EQ(mine.ReadTimeBasisVersion(), mark);
+    EXPECT_EQ(mine.RefreshAndGetTimeBasisVersion(), mark);
     other.NullZeit = 9 * Zeit::Stunde;
     other.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     other.WriteWKCfg(0);

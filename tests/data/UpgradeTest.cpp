@@ -62,7 +62,7 @@ void MakeOld(const QString& folder, const QString& name, const QString& without,
             old.IndexDefs().Add(index.Name, fields.join(';'), index.Options());
         }
     }
-    const QString password = present.Encrypted() ? FixedKey("SettingsTables") : QString();
+    const QString password = present.Encrypted() ? ReadShippedKey("SettingsTables") : QString();
     present.DeleteTable();
     old.CreateTable({.LocaleID = 1031, .Encrypted = !password.isEmpty(), .Password = password});
     old.Open();
@@ -121,7 +121,7 @@ QMap<QString, QByteArray> Files(const Competition& wk) {
 }
 
 const TPeerAction openCompetition("openCompetition", [](const TPeerArguments& arguments) {
-    MarkAsOpen(QString::fromStdString(arguments[0]));
+    SetOpenMark(QString::fromStdString(arguments[0]));
     return "";
 });
 
@@ -233,7 +233,7 @@ TEST(Upgrade, ConvertsFinishStations) {
         wkCfg.FieldByName("WKZielPostenTyp").SetValue(c.Typ);
         wkCfg.Post();
         wkCfg.Close();
-        EXPECT_EQ(RunUpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+        EXPECT_EQ(UpgradeByOneStep(wk.Verz(), "V110BL"), "V120AA");
         wkCfg.Open();
         EXPECT_EQ(wkCfg.FieldByName("WKPunchZielzeit").AsBoolean(), c.NewPunch) << c.Typ;
         EXPECT_EQ(wkCfg.FieldByName("WKZielPostenTyp").AsInteger(), c.NewTyp) << c.Typ;
@@ -242,7 +242,7 @@ TEST(Upgrade, ConvertsFinishStations) {
 
 TEST(Upgrade, UnusedClassTypesAreRemoved) {
     const Competition wk = Competition::With("H21 3 legs, D21 2 legs");
-    RunUpgradeStep(wk.Verz(), "V110BL");
+    UpgradeByOneStep(wk.Verz(), "V110BL");
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 , D21 ");
 }
 
@@ -280,10 +280,10 @@ TEST(Upgrade, AllOldTablesAreRestoredIfOneCannotBeReplaced) {
     const auto before = Files(wk);
     for (const char* blocked : {"KatTyp.dat", "Kat.idx", "SpPunch.dat", "WKCfg.dat"}) {
         QDir().mkpath(wk.Verz() + "/Temp_alt/" + blocked);
-        EXPECT_THROW(RunUpgradeStep(wk.Verz(), "V110BL"), EDatabaseError) << blocked;
+        EXPECT_THROW(UpgradeByOneStep(wk.Verz(), "V110BL"), EDatabaseError) << blocked;
         EXPECT_EQ(Files(wk), before) << blocked;
     }
-    EXPECT_EQ(RunUpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+    EXPECT_EQ(UpgradeByOneStep(wk.Verz(), "V110BL"), "V120AA");
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 1, D21 2, H10 1");
 }
 
@@ -332,7 +332,7 @@ TEST(Upgrade, KeepsTheUsersTempFolder) {
     SetVersion(wk, former);
     QDir(wk.Verz()).mkdir("Temp");
     ReplaceFile(wk.Verz() + "/Temp/Notizen.txt", "mine");
-    EXPECT_EQ(RunUpgradeStep(wk.Verz(), former), OLDBVersion);
+    EXPECT_EQ(UpgradeByOneStep(wk.Verz(), former), OLDBVersion);
     EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
@@ -369,7 +369,7 @@ TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const auto versions = RepairSchemaOfWK().FormerVersions;
     for (size_t i = 0; i < versions.size(); ++i) {
         const QString next = i + 1 < versions.size() ? versions[i + 1].DBVersion : OLDBVersion;
-        EXPECT_EQ(RunUpgradeStep(wk.Verz(), versions[i].DBVersion), next);
+        EXPECT_EQ(UpgradeByOneStep(wk.Verz(), versions[i].DBVersion), next);
     }
 }
 

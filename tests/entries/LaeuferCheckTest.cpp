@@ -28,7 +28,7 @@ protected:
         TeilnStDB.Edit();
         for (const auto& [field, value] : values) TeilnStDB.FieldByName(field).SetValue(value);
         return answers.To([&] {
-            Folge = CheckLaeufer(answers, TeilnStDB, ChipDB, {true, true}, lesung);
+            Folge = CheckAndConfirmLaeufer(answers, TeilnStDB, ChipDB, {true, true}, lesung);
         });
     }
     QVariant ChipNr() { return TeilnStDB.FieldByName("ChipNr").Value(); }
@@ -53,7 +53,7 @@ std::string QuestionAbout(TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
     teilnStDB.Locate("IdNr", runner);
     teilnStDB.Edit();
     teilnStDB.FieldByName("ChipNr").SetValue(chipNr);
-    CheckLaeufer(answers, teilnStDB, chipDB);
+    CheckAndConfirmLaeufer(answers, teilnStDB, chipDB);
     return answers.Text.toStdString();
 }
 
@@ -194,7 +194,7 @@ TEST_P(NumbersOfMates, ARunCanBeMovedAfterCorrectingTheCardNumbers) {
         runners.Locate("IdNr", runner);
         runners.Edit();
         runners.FieldByName("ChipNr").SetValue(8000013 - runner);
-        const TChipRecordAction folge = CheckLaeufer(yes, runners, db.Chip);
+        const TChipRecordAction folge = CheckAndConfirmLaeufer(yes, runners, db.Chip);
         runners.Post();
         ApplyChipRecordAction(folge, runners, db.Chip);
     }

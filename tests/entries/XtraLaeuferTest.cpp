@@ -129,7 +129,7 @@ TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
     for (const auto& [isLegRun, karte] : {std::pair(true, "B"), {false, "C"}}) {
         wk.Set("TeilnSt", late, {{"Var", ""}, {"TbNr", QVariant()}});
         Run([&](TStaffelTables& staffeln) {
-            MoveToPlaceWithMap(staffeln.TeilnSt, late, isLegRun);
+            MoveToPlaceWithMapIfNeeded(staffeln.TeilnSt, late, isLegRun);
         });
         EXPECT_EQ(wk.Value("TeilnSt", late, "Var"), karte);
     }
@@ -145,7 +145,9 @@ TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
 TEST_F(XtraLaeufer, ReadCardsBelongToTheLeg) {
     for (const int runner : {1, 2, 3}) wk.Set("TeilnSt", runner, {{"ChipNr", runner}});
     const auto swap = [&](int lNr1, int lNr2) {
-        Run([&](TStaffelTables& staffeln) { SwapLaeufer(staffeln, IdNrOf(lNr1), lNr2); });
+        Run([&](TStaffelTables& staffeln) {
+            SwapLaeuferAndUnusedChips(staffeln, IdNrOf(lNr1), lNr2);
+        });
         QStringList chips;
         for (const int runner : {1, 2, 3}) {
             chips += wk.Value("TeilnSt", runner, "Name").toString() + ' ' +
@@ -172,7 +174,7 @@ TEST_F(ReadRelay, ARunReadForTheWrongLegCountsAfterSwappingTheRunners) {
 
     TStaffelTables staffeln(Wk.Daten());
     TTableTransaction transaction = staffeln.Begin();
-    EXPECT_TRUE(SwapLaeufer(staffeln, 1, 2));
+    EXPECT_TRUE(SwapLaeuferAndUnusedChips(staffeln, 1, 2));
     transaction.Commit();
     EXPECT_EQ(Legs(A, 2), "30/3 -");
 }
@@ -233,7 +235,7 @@ TEST_F(XtraLaeufer, MergingClassesMovesAllTeamsAndMatchesTheirLegs) {
     TStaffelTables staffeln(*AktWK());
     {
         TTableTransaction transaction = staffeln.Begin();
-        moved = MoveTeamsToKat(staffeln, 1, katDB);
+        moved = MoveAndAdjustTeamsToKat(staffeln, 1, katDB);
         transaction.Commit();
     }
     EXPECT_EQ(moved, 3);

@@ -58,7 +58,7 @@ TEST(ClassMatch, DependsOnActionIdentificationAndSource) {
         QString result;
         const QString reason = CatchRejection("failed", [&] {
             TKatKey kat(TImportLine(line), katDB);
-            const std::optional<int> found = TKatMatch(katDB, settings, source == Own).Find(kat);
+            const std::optional<int> found = TKatMatch(katDB, settings, source == Own).Locate(kat);
             result = found ? katDB.FieldByName("KatNr").AsString() : "new";
             result += ' ' + QString::number(kat.KatNr) + ' ' + kat.KatKurz;
         });
@@ -76,14 +76,14 @@ TEST(ClassMatch, DistinguishesLongNamesWithTheSameBeginning) {
     settings.ImportAction = iaAddUpdate;
     for (const char* const name : names) {
         TKatKey kat(TImportLine(QString(";;;") + name), katDB);
-        EXPECT_FALSE(TKatMatch(katDB, settings, false).Find(kat)) << name;
+        EXPECT_FALSE(TKatMatch(katDB, settings, false).Locate(kat)) << name;
         wk.Add("Kat", {{"KatNr", kat.KatNr}, {"KatKurz", kat.KatKurz}, {"KatLang", kat.KatLang}});
         katDB.Refresh();
     }
     for (int i = 0; i < std::ssize(names); ++i) {
-        EXPECT_EQ(FindNamedKat(katDB, -1, {}, names[i]), i + 2) << names[i];
-        EXPECT_EQ(FindNamedKat(katDB, -1, names[i], {}), i + 2) << names[i]; // a list of entries
-        EXPECT_EQ(FindNamedKat(katDB, 2, names[i], {}), i + 2) << names[i];
+        EXPECT_EQ(LocateNamedKat(katDB, -1, {}, names[i]), i + 2) << names[i];
+        EXPECT_EQ(LocateNamedKat(katDB, -1, names[i], {}), i + 2) << names[i]; // a list of entries
+        EXPECT_EQ(LocateNamedKat(katDB, 2, names[i], {}), i + 2) << names[i];
     }
-    EXPECT_FALSE(FindNamedKat(katDB, -1, "Herren Elite C", {}));
+    EXPECT_FALSE(LocateNamedKat(katDB, -1, "Herren Elite C", {}));
 }

@@ -25,7 +25,7 @@ TEST(ControlHours, AreReportedIfAllPunchesDifferForMinutes) {
             const QTime time = timeOf(punch.section('@', 1));
             now = QDateTime(now.date().addDays(time < now.time() ? 1 : 0), time);
             const int uhrzeit = timeOf(punch.section('@', 0, 0)).msecsSinceStartOfDay() / 10;
-            news += QString::number(hours.FindNewHourOffset(31, uhrzeit, now));
+            news += QString::number(hours.ReportNewHourOffset(31, uhrzeit, now));
         }
         EXPECT_EQ(news.join(' '), c.News) << c.Punches;
     }

@@ -14,11 +14,11 @@ protected:
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
-        MoveRadioPunches = [this](const auto& cards, const auto& command) {
-            Punches.MoveRadioPunches(cards, command);
+        RunAndReassignRadioPunches = [this](const auto& cards, const auto& command) {
+            Punches.RunAndReassignRadioPunches(cards, command);
         };
     }
-    ~MovedCards() override { MoveRadioPunches = former_; }
+    ~MovedCards() override { RunAndReassignRadioPunches = former_; }
 
     // The runner passes control 33 and finishes.
     void Finish(const QString& text) {
@@ -62,7 +62,7 @@ protected:
     TPunchIntake Punches{Wk.Daten()};
 
 private:
-    const std::function<TMoveRadioPunches> former_ = MoveRadioPunches;
+    const std::function<TRunAndReassignRadioPunches> former_ = RunAndReassignRadioPunches;
 };
 
 } // namespace
@@ -85,12 +85,12 @@ TEST_F(MovedCards, TwoRunnersHadSwappedTheirCards) {
 TEST_F(MovedCards, PunchesNotMovedBeforeAreFound) {
     TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     const auto withPunches =
-        std::exchange(MoveRadioPunches, [](auto&, auto& command) { command(); });
+        std::exchange(RunAndReassignRadioPunches, [](auto&, auto& command) { command(); });
     ofA = Unassign(ofA);
     ofB = Unassign(ofB);
     AssignCard(Db, ofA, {4, 0});
     AssignCard(Db, ofB, {1, 0});
-    MoveRadioPunches = withPunches;
+    RunAndReassignRadioPunches = withPunches;
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
     ofA = Unassign({4, ofA.ChipNr});
     ofB = Unassign({1, ofB.ChipNr});

@@ -16,7 +16,7 @@ using testing::IsEmpty;
 namespace {
 
 QDateTime At(const QString& time, int day = 18) {
-    return WebDateTime(QDate(2024, 5, day), WebStrToTime(time));
+    return ZonelessDateTime(QDate(2024, 5, day), WebStrToTime(time));
 }
 
 TWebCfg CfgOf(const TWebService& service, const QStringList& units = {}) {

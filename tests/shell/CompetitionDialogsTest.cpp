@@ -25,7 +25,7 @@ const TPeerAction openTable("openTable", [](const TPeerArguments& arguments) {
 });
 
 const TPeerAction showCompetition("showCompetition", [](const TPeerArguments& arguments) {
-    MarkAsOpen(QString::fromStdString(arguments[0]));
+    SetOpenMark(QString::fromStdString(arguments[0]));
     return "";
 });
 
@@ -264,14 +264,14 @@ TEST_F(CompetitionDialogs, CompetitionInUseIsNotChanged) {
 TEST_F(CompetitionDialogs, DamagedCompetitionIsReplaced) {
     ReplaceFile(Verz + "/Teiln.Dat", "no table");
     ReplaceFile(Verz + "/Fotos.dat", "no table either");
-    QFile::remove(FindPath(Verz + "/Kat.Dat"));
+    QFile::remove(PathAsOnDisk(Verz + "/Kat.Dat"));
     CreateKatDB(Verz, "EvCfg");
     AnswerNextBox("OK"); // reports that it can't be opened
     Start();
     Create("Pokal", {"Ja"});
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     EXPECT_EQ(Wk.Count("Teiln"), 0);
-    EXPECT_FALSE(QFileInfo::exists(FindPath(Verz + "/EvCfg.Dat")));
+    EXPECT_FALSE(QFileInfo::exists(PathAsOnDisk(Verz + "/EvCfg.Dat")));
     EXPECT_TRUE(QFileInfo::exists(Verz + "/Fotos.dat"));
 }
 

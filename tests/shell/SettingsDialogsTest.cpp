@@ -43,7 +43,7 @@ protected:
         return Root + name + '/';
     }
     static QString PathInBootstrap() {
-        return NormalizePath(
+        return ToForwardSlashes(
             IniFile(AppCfg().GetAppRootIniDateiname()).ReadString("Paths", "SettingsPath"));
     }
 };

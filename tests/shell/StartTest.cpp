@@ -177,7 +177,7 @@ TEST_F(MainStart, DemosAreUnpacked) {
     ReplaceFile(samples + "a.znb", "no archive");
     for (const char* name : {"b.znb", "c.znb"}) {
         TZipWriter zip;
-        zip.AddFolder(Verz);
+        zip.AddFilesOfFolder(Verz);
         zip.Save(samples + name);
     }
     // Users look for backups here.

@@ -34,7 +34,7 @@ protected:
         return ShippedBoard()->findChild<QLineEdit*>(field)->text();
     }
     static void ChooseLibrary(TQVSpDisplayForm* window, const QString& fileName) {
-        window->fld_DisplayDLLFilename->SetDateiname(fileName);
+        window->fld_DisplayDLLFilename->SetDateinameOrDocuments(fileName);
         window->fld_DisplayDLLFilename->OnSelect();
     }
 

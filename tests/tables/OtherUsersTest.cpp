@@ -7,11 +7,11 @@ namespace {
 class TSharedStore : public TMemStore {
 public:
     TSharedStore() : TMemStore(1031) {
-        SetFieldDefs({{"IdNr", ftInteger}, {"Name", ftString, 20}});
+        ClearAndSetFieldDefs({{"IdNr", ftInteger}, {"Name", ftString, 20}});
     }
-    void EditRecord(TStoreRecord& record) override {
+    void ReadAndLockRecord(TStoreRecord& record) override {
         Interfere(record);
-        TMemStore::EditRecord(record);
+        TMemStore::ReadAndLockRecord(record);
     }
     void DeleteRecord(const TStoreRecord& record) override {
         Interfere(record);

@@ -119,7 +119,7 @@ private:
             LegOf(text_, db_.Kat.FieldByName(Kat::KatKurz).AsString(), leg).Time("Pace");
         const double toControl = CalcKombiLaenge(bahnNr, db_.BahnTeil, kombi, tbNr).Km * pace *
                                  dice_.Between(0.95, 1.25) / static_cast<double>(codes.size());
-        double zeit = ReadLegs(db_.Teiln, db_.Kat)[leg].Start;
+        double zeit = ReadLegsOfTeam(db_.Teiln, db_.Kat)[leg].Start;
 
         TBaseControlCard card{.ChipNr = Runner(TeilnSt::ChipNr), .ChipVersion = ChipTyp::SIAC};
         card.CheckStempel = Punch(CheckCode, zeit - dice_.Between(3, 9) * Zeit::Minute);

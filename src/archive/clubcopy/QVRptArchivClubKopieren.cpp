@@ -38,18 +38,18 @@ void TQVRptArchivClubKopierenForm::RunImport() {
     time.start();
     ImportFehler = ImportInserts = ImportUpdates = 0;
     InitImport();
-    WriteSourceInfo();
+    WriteSourceAndTarget();
 
     // Reads the whole archive first, so that nothing is changed if it is damaged.
-    Zeilen = ArchivLines();
+    Zeilen = ArchivClubCSVLines();
     BeforeImport();
     Wartebox->WriteLabel("Kopiere Vereine");
     Wartebox->WriteStatus({});
     // Fields that are empty in the archive don't clear the competition's values.
     TCSVFormat format = TCSVFormat::Configured();
     format.IsOwnExport = false;
-    RunSteps(static_cast<int>(Zeilen.size()),
-             [&](int index) { ImportLine(TImportLine(Zeilen[index], format)); });
+    RunStepsInBatches(static_cast<int>(Zeilen.size()),
+                      [&](int index) { ImportLine(TImportLine(Zeilen[index], format)); });
     AfterImport();
 
     WriteResultHead("Anzahl Vereine", static_cast<int>(Zeilen.size()), time.elapsed());
@@ -58,10 +58,10 @@ void TQVRptArchivClubKopierenForm::RunImport() {
     WriteTotals();
     ReportWriter.WriteLeer();
     WriteWarnings();
-    WriteChanges();
+    WriteLoggedChanges();
 }
 
-void TQVRptArchivClubKopierenForm::WriteSourceInfo() {
+void TQVRptArchivClubKopierenForm::WriteSourceAndTarget() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Archiv") + ": " + ArchivDaten.Bez);
     ReportWriter.WriteLog(RptMark::Bold + MLText("Wettkampf") + ": " + Daten().Bez);
@@ -69,7 +69,7 @@ void TQVRptArchivClubKopierenForm::WriteSourceInfo() {
                           QString::number(ClubDB.RecordCount()));
 }
 
-QStringList TQVRptArchivClubKopierenForm::ArchivLines() {
+QStringList TQVRptArchivClubKopierenForm::ArchivClubCSVLines() {
     QVariantList clubNrs;
     for (TRecordReader club(ArClubDB); club.Next();) {
         clubNrs += club[Club::ClubNr];

@@ -21,8 +21,8 @@ protected:
     bool AcceptClub(const TImportLine& line) override;
 
 private:
-    void WriteSourceInfo();
-    QStringList ArchivLines();
+    void WriteSourceAndTarget();
+    QStringList ArchivClubCSVLines();
 
     TArchivDaten ArchivDaten;
     TImportTables archivTables_;

@@ -19,7 +19,7 @@ struct TArchivTeilnFinder::TIdent {
     const char* Ambiguous;
 };
 
-const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::FindIdent(const QString& identField) {
+const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::IdentOrDefault(const QString& identField) {
     static const TIdent idents[]{
         {ArTeiln::ByDBIdNr,
          {ArTeiln::DBIdNr},
@@ -54,11 +54,11 @@ const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::FindIdent(const QString& i
 
 TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField,
                                        bool needsName)
-    : teilnDB_(teilnDB), ident_(FindIdent(identField)), needsName_(needsName) {
+    : teilnDB_(teilnDB), ident_(IdentOrDefault(identField)), needsName_(needsName) {
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
         for (TRecordReader runner(teilnDB_); runner.Next();) {
-            AddToKnownSpellings({runner[ArTeiln::DBIdNr].toString()});
+            CollectSpellings({runner[ArTeiln::DBIdNr].toString()});
         }
     }
     teilnDB_.SetIndexName(ident_.Index);
@@ -83,7 +83,7 @@ QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
 
 // Returns the key in every letter case that its id had so far, since the index may contain any of
 // them.
-std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringList& key) {
+std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
     QStringList& known = dbIdNrs_[id.toUpper()];
@@ -95,7 +95,7 @@ std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringLi
 
 // Both names must agree, or one of them and the year of birth. People who marry may change their
 // surname, but brothers and sisters may share a card.
-bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& runner) const {
+bool TArchivTeilnFinder::MayBeSamePerson(const TImportLine& line, const TPerson& runner) const {
     const auto fits = [&](int field, const char* name, const QString& stored) {
         const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));
         return text.isEmpty() || text.compare(stored, Qt::CaseInsensitive) == 0;
@@ -130,7 +130,7 @@ bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOrReject(line);
     QSet<int> exactMatches, looseMatches;
-    for (const QStringList& spelling : AddToKnownSpellings(key)) {
+    for (const QStringList& spelling : CollectSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields);
@@ -148,7 +148,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
             const int idNr = runner[ArTeiln::IdNr].toInt();
             const bool isOther = HasOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
             if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
-            if (needsName_ && !IsSamePerson(line, person)) continue;
+            if (needsName_ && !MayBeSamePerson(line, person)) continue;
             if (fits(Qt::CaseSensitive)) exactMatches += idNr;
             if (fits(Qt::CaseInsensitive)) looseMatches += idNr;
         }

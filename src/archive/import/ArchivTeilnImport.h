@@ -53,14 +53,14 @@ public:
 
 private:
     struct TIdent;
-    static const TIdent& FindIdent(const QString& identField);
+    static const TIdent& IdentOrDefault(const QString& identField);
     QStringList KeyOrReject(const TImportLine& line) const;
-    std::vector<QStringList> AddToKnownSpellings(const QStringList& key);
+    std::vector<QStringList> CollectSpellings(const QStringList& key);
     struct TPerson {
         QString Name, Vorname;
         int Jgg;
     };
-    bool IsSamePerson(const TImportLine& line, const TPerson& runner) const;
+    bool MayBeSamePerson(const TImportLine& line, const TPerson& runner) const;
     bool IsNamesake(const TImportLine& line, int idNr) const;
 
     TKarteiTable& teilnDB_;

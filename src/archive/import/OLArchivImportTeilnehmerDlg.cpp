@@ -23,8 +23,8 @@ TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.AllowDeletionOnlyWithThis(clubs_);
-    action_.AllowDeletionOnlyWithThis(kategorien_);
+    action_.RestrictDeletionIn(clubs_);
+    action_.RestrictDeletionIn(kategorien_);
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
 }
 

@@ -152,7 +152,8 @@ std::optional<int> TOLRptArchivImportTeilnehmerForm::MatchTeilnOrReject(const TI
 
 TOLRptArchivImportTeilnehmerForm::TNumber
 TOLRptArchivImportTeilnehmerForm::ImportClub(const TImportLine& line) {
-    return FindOrAppendClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts, *this);
+    return FindOrAppendClubOrReject(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts,
+                                    *this);
 }
 
 TOLRptArchivImportTeilnehmerForm::TNumber
@@ -160,17 +161,18 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
     const int katNr = line.Int(ArTeilnFeld::KatNr);
     const QString kurz = line.Text(ArTeilnFeld::KatKurz), lang = line.Text(ArTeilnFeld::KatLang);
     if (katNr < 0 && (kurz + lang).isEmpty()) return {};
-    return FindOrAppendKat(KatDB, katNr, kurz, lang, KatCounts, [&](int nr, const QString& name) {
-        KatDB.Append();
-        InitArKatRec(KatDB);
-        KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
-        KatDB.FieldByName(ArKat::KatKurz).SetValue(name);
-        KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
-        KatDB.FieldByName(ArKat::Maennlich).Clear(); // the name doesn't tell the sex
-        KatDB.Post();
-        if (name == kurz) return;
-        LogChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
-    });
+    return FindOrAppendKatOrReject(
+        KatDB, katNr, kurz, lang, KatCounts, [&](int nr, const QString& name) {
+            KatDB.Append();
+            InitArKatRec(KatDB);
+            KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
+            KatDB.FieldByName(ArKat::KatKurz).SetValue(name);
+            KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
+            KatDB.FieldByName(ArKat::Maennlich).Clear(); // the name doesn't tell the sex
+            KatDB.Post();
+            if (name == kurz) return;
+            LogChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
+        });
 }
 
 // Writes the number into the field. If there is none, clears the field only if `isStated` is true,

@@ -41,9 +41,9 @@ void TOLRptArchivTeilnBaseForm::DeclareLineFields() {
 
 void TOLRptArchivTeilnBaseForm::DeclareLabelFields() {
     const auto nothing = [] { return QString(); }; // the archive contains no fees of runners
-    const auto writeRunner = [this](ILabelFields& to, const TListStyle& style, int) {
+    const auto writeRunner = [this](ILabelFields& to, const TListFormats& formats, int) {
         LoadLabelArTeiln(to, TeilnDB.FieldByName(ArTeiln::IdNr).Value(), TeilnDB, KatDB,
-                         style.NameLayout);
+                         formats.NameLayout);
     };
     Label().Add({
         {Feld::MietChip, CrossIfTrue(TeilnDB, ArTeiln::MietChip)},

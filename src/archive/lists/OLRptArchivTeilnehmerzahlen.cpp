@@ -9,7 +9,7 @@ int TArchivZahlen::Count(const QVariant& nr) {
     return teilnDB_.RecordCount();
 }
 
-void TArchivZahlen::BeginWithUngrouped(const QString& withoutText) {
+void TArchivZahlen::BeginWithUngroupedLine(const QString& withoutText) {
     lfdNr = 0;
     Gesamt = Count(QVariant());
     if (Gesamt == 0) return;

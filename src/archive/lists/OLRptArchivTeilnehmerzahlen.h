@@ -14,7 +14,7 @@ public:
         : report_(report), teilnDB_(teilnDB), nameColumn_(nameColumn) {}
 
     // Begins the list with a line for the runners without a club or class, if there are any.
-    void BeginWithUngrouped(const QString& withoutText);
+    void BeginWithUngroupedLine(const QString& withoutText);
     void WriteCountLine(TReportFelder zeile, int nr);
     void WriteTotals(const QString& groupsText, int allGroups) const;
 
@@ -33,7 +33,7 @@ public:
     explicit TOLRptArchivTeilnehmerzahlenClubForm(QWidget* owner);
 
 protected:
-    void BeforeWrite() override { zahlen_.BeginWithUngrouped(NoClubGroupText); }
+    void BeforeWrite() override { zahlen_.BeginWithUngroupedLine(NoClubGroupText); }
     void WriteRecord(int clubNr, TGridRecord row) override;
     void AfterWrite() override { zahlen_.WriteTotals("Anzahl Vereine", ClubDB.RecordCount()); }
 
@@ -47,7 +47,7 @@ public:
     explicit TOLRptArchivTeilnehmerzahlenKatForm(QWidget* owner);
 
 protected:
-    void BeforeWrite() override { zahlen_.BeginWithUngrouped("- ohne Kategorie -"); }
+    void BeforeWrite() override { zahlen_.BeginWithUngroupedLine("- ohne Kategorie -"); }
     void WriteRecord(int katNr, TGridRecord row) override;
     void AfterWrite() override { zahlen_.WriteTotals("Anzahl Kategorien", KatDB.RecordCount()); }
 

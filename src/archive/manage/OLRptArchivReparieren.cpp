@@ -21,7 +21,7 @@ void TOLRptArchivReparierenForm::OpenRepairWK() {
     const QString verz = AppCfg().LastArchivVerz;
     // Rejects the folder of a competition, since the repair would give it the archive's settings
     // table.
-    if (HasDataOfOtherKind(ArchivKind, verz)) {
+    if (TidyAndTestForOtherKind(ArchivKind, verz)) {
         ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ToSystemPath(verz));
     }
     WKDaten = std::make_unique<TRepairDaten<TArchivDaten>>();

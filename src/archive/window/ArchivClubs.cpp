@@ -13,7 +13,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     AddClubNameColumns(view);
     AddClubDetailColumns(view, AdressDB, cvShown);
     EnableOrtAbkSorting(view);
-    ClClubDB.OnStore = [this](const TStore& store) { StoreClub(store); };
+    ClClubDB.OnStore = [this](const TStore& store) { StoreClubAndAdresse(store); };
 }
 
 void TOLArchivBearbeitenForm::CheckClub() {
@@ -21,7 +21,7 @@ void TOLArchivBearbeitenForm::CheckClub() {
     CheckClubNrAndName(check, ClClubDB, WorkDB);
 }
 
-void TOLArchivBearbeitenForm::StoreClub(const TStore& store) {
+void TOLArchivBearbeitenForm::StoreClubAndAdresse(const TStore& store) {
     TTableCursor clubs(ClClubDB), addresses(AdressDB);
     TTableTransaction transaction({&clubs, &addresses});
     spClub->SaveInTransaction(clubs, addresses, [&] {

@@ -29,7 +29,7 @@ void TOLArchivBearbeitenForm::BuildKatView() {
     });
     view.Column(ArKat::KatNr).SetSortOrder(soAscending);
     view.Column(ArKat::KatTyp1).Properties().ImmediatePost = true;
-    KlKatDB.OnStore = [this](const TStore& store) { StoreKat(store); };
+    KlKatDB.OnStore = [this](const TStore& store) { StoreKatAndKatTyp(store); };
 }
 
 void TOLArchivBearbeitenForm::CheckKat() {
@@ -42,7 +42,7 @@ void TOLArchivBearbeitenForm::CheckKat() {
     spKatTyp->Check();
 }
 
-void TOLArchivBearbeitenForm::StoreKat(const TStore& store) {
+void TOLArchivBearbeitenForm::StoreKatAndKatTyp(const TStore& store) {
     TTableCursor classes(KlKatDB), types(KatTypListeDB);
     TTableTransaction transaction({&classes, &types});
     spKatTyp->SaveInTransaction(types, [&] {

@@ -16,8 +16,8 @@ void TOLArchivBearbeitenForm::BuildPanels() {
     }
 
     spClub->OnShown = [this] { EnablePanels(); };
-    spClub->btn_CloseClub->OnClick = [this] { ClosePanel(*spClub); };
-    spAdresse->btn_CloseAdresse->OnClick = [this] { ClosePanel(*spAdresse); };
+    spClub->btn_CloseClub->OnClick = [this] { ClosePanelIfSaved(*spClub); };
+    spAdresse->btn_CloseAdresse->OnClick = [this] { ClosePanelIfSaved(*spAdresse); };
     spClub->btn_NeuerClub->OnClick = [this] {
         tvWorkGridDB->FocusColumn(&tvWorkGridDB->Column(ArTeiln::ClubNr));
         spClub->BeginNewClub();
@@ -27,14 +27,14 @@ void TOLArchivBearbeitenForm::BuildPanels() {
 
 // --- Opening and closing ---
 
-TDetailPanel& TOLArchivBearbeitenForm::AdressenPanel() const {
+TDetailPanel& TOLArchivBearbeitenForm::AdresseOrClubPanel() const {
     if (View() == vwClub) return *spClub;
     return *spAdresse;
 }
 
 void TOLArchivBearbeitenForm::TogglePanel(TDetailPanel& panel) {
     EnablePanels(); // restores the menu item's tick, which the click has changed
-    panel.isHidden() ? OpenPanel(panel) : ClosePanel(panel);
+    panel.isHidden() ? OpenPanel(panel) : ClosePanelIfSaved(panel);
 }
 
 void TOLArchivBearbeitenForm::OpenPanel(TDetailPanel& panel) {
@@ -47,7 +47,7 @@ void TOLArchivBearbeitenForm::OpenPanel(TDetailPanel& panel) {
     EnablePanels();
 }
 
-void TOLArchivBearbeitenForm::ClosePanel(TDetailPanel& panel) {
+void TOLArchivBearbeitenForm::ClosePanelIfSaved(TDetailPanel& panel) {
     if (!CheckGeaendert()) return;
     panel.Close();
     EnablePanels();
@@ -66,7 +66,7 @@ void TOLArchivBearbeitenForm::EnablePanels() {
         toggle->setEnabled(panel.isHidden() || !Geaendert());
     };
     enable(miClubEdit, *spClub);
-    enable(miAdresse, AdressenPanel());
+    enable(miAdresse, AdresseOrClubPanel());
     spClub->btn_CloseClub->setEnabled(!Geaendert());
     spAdresse->btn_CloseAdresse->setEnabled(!Geaendert());
     spClub->btn_NeuerClub->setEnabled(!spClub->IsNewRecord());
@@ -78,7 +78,7 @@ void TOLArchivBearbeitenForm::EnablePanels() {
 // one with addresses.
 void TOLArchivBearbeitenForm::FocusNextPanel() {
     if (!WorkGrid->ActiveView()->CommitAndCloseEditor()) return;
-    if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdressenPanel());
+    if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdresseOrClubPanel());
     TDetailPanel* next = nullptr;
     for (TDetailPanel* panel : Panels()) {
         if (!next && !panel->isHidden()) next = panel;
@@ -112,7 +112,7 @@ void TOLArchivBearbeitenForm::SaveGridLayout() {
 
 void TOLArchivBearbeitenForm::RestoreOrgGridLayout() {
     TBaseWorkForm::RestoreOrgGridLayout();
-    SetOrderForMode();
+    ArrangeGridForMode();
     for (TDetailPanel* panel : Panels()) panel->SetOpenedSize(panel->MinOpenedSize());
 }
 

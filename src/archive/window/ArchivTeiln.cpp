@@ -75,14 +75,14 @@ void TOLArchivBearbeitenForm::BuildTeilnView() {
         if (IsQuickMode()) {
             if (CheckGeaendert()) SortGridByColumn(column, WorkDB);
         } else if (handled) {
-            SortByBoth(*NameCol, *VornameCol, modifiers);
+            ToggleSortByBoth(*NameCol, *VornameCol, modifiers);
         }
     };
-    WorkDB.OnStore = [this](const TStore& store) { StoreTeiln(store); };
+    WorkDB.OnStore = [this](const TStore& store) { StoreTeilnAndPanels(store); };
 }
 
 void TOLArchivBearbeitenForm::GroupByChanged() {
-    GroupByClubOrKat(*tvWorkGridDB, *fld_GroupBy);
+    GroupByChoice(*tvWorkGridDB, *fld_GroupBy);
 }
 
 // --- The quick mode ---
@@ -109,13 +109,13 @@ void TOLArchivBearbeitenForm::ShowRunners() {
     view.NoDataText = "Keine Teilnehmer gefunden";
     view.Options.GridMode = IsQuickMode();
     view.Options.IncSearch = !IsQuickMode(); // this search would read one record after the other
-    view.OptionsChanged();
-    SetOrderForMode();
+    view.ApplyOptions();
+    ArrangeGridForMode();
     view.SetDataSet(&WorkDB);
     view.FocusRow(0);
 }
 
-void TOLArchivBearbeitenForm::SetOrderForMode() {
+void TOLArchivBearbeitenForm::ArrangeGridForMode() {
     if (IsQuickMode()) {
         fld_GroupBy->setCurrentIndex(0);
         tvWorkGridDB->ClearGrouping();
@@ -129,7 +129,7 @@ void TOLArchivBearbeitenForm::ApplyArchivModus() {
     if (Creating) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] {
-        ShowHint();
+        ShowDefaultHint();
         Guarded([this] { EnableControls(); });
     });
     ShowRunners();
@@ -143,7 +143,7 @@ void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     // lists read their records again.
     TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
-    tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);
+    tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->FittingRowCount() / 2);
 }
 
 void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
@@ -158,7 +158,7 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
             IsQuickMode() ? LocateNextDoublette(WorkDB, fields) : FocusNextDoublette(view, fields);
     }
     if (isFound) {
-        view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2); // also shows the row above
+        view.SetTopRow(view.FocusedRow() - view.FittingRowCount() / 2); // also shows the row above
     } else {
         ShowMeldung(this, FormCaption, "Keine weiteren Doubletten gefunden");
     }
@@ -174,7 +174,7 @@ void TOLArchivBearbeitenForm::CheckTeiln() {
     if (!spClub->IsNewRecord()) CheckClubExists(check, WorkDB, ClubDB);
 }
 
-void TOLArchivBearbeitenForm::StoreTeiln(const TStore& store) {
+void TOLArchivBearbeitenForm::StoreTeilnAndPanels(const TStore& store) {
     TTableCursor runners(WorkDB), clubs(ClubDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &clubs, &addresses});
     spClub->SaveInTransaction(clubs, addresses, [&] {

@@ -82,7 +82,7 @@ void TOLArchivBearbeitenForm::BuildWorkMenue() {
         AddMenuItem<TMenuToggle>(bar, "miClubEdit", "Verein", "Vereinsdetails anzeigen/schliessen",
                                  {pictures, 3}, [this] { TogglePanel(*spClub); });
     miAdresse = AddMenuItem<TMenuToggle>(bar, "miAdresse", {}, {}, {pictures, 6},
-                                         [this] { TogglePanel(AdressenPanel()); });
+                                         [this] { TogglePanel(AdresseOrClubPanel()); });
     miFormate->hide();
     miGroupBy->show();
 }
@@ -197,7 +197,7 @@ void TOLArchivBearbeitenForm::HandleViewChange() {
     const TViewInfo& view = Views[View()];
     HelpContext = view.HelpContext;
     txDeleteConfirm = MLText(view.DeleteConfirm);
-    ShowHint();
+    ShowDefaultHint();
     UseAutoIncIdNr = View() == vwTeiln; // users number clubs and classes themselves
     miJumpDoublette->setVisible(View() == vwTeiln);
     miClubEdit->setVisible(View() == vwTeiln);
@@ -306,7 +306,7 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
     if (View() == vwKat) {
         TBaseWorkForm::DeleteFocusedRecord();
     } else {
-        WorkDBBeforeDelete(ActiveTable());
+        ConfirmDeletionOrAbort(ActiveTable());
         DeleteRecordAndAdressen(this, ActiveTable(), AdressDB);
     }
     // Focuses the next row of the grid, as users expect when they delete one duplicate after the

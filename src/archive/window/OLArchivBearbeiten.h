@@ -66,7 +66,7 @@ protected:
 
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
-    void ShowHint() override { WriteHint("<F8>: Tabelle<->Details"); }
+    void ShowDefaultHint() override { WriteHint("<F8>: Tabelle<->Details"); }
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
 
     void RefreshData() override;
@@ -108,28 +108,28 @@ private:
     void BuildTeilnView();
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in quick mode if the checkbox is ticked
-    void SetOrderForMode();
+    void ArrangeGridForMode();
     void ApplyArchivModus();
     void miJumpDoubletteClick();
     void CheckTeiln();
-    void StoreTeiln(const TStore& store);
+    void StoreTeilnAndPanels(const TStore& store);
 
     // ArchivClubs.cpp
     void BuildClubView();
     void CheckClub();
-    void StoreClub(const TStore& store);
+    void StoreClubAndAdresse(const TStore& store);
 
     // ArchivKat.cpp
     void BuildKatView();
     void CheckKat();
-    void StoreKat(const TStore& store);
+    void StoreKatAndKatTyp(const TStore& store);
 
     // ArchivPanels.cpp
     void BuildPanels();
     std::array<TDetailPanel*, 3> Panels() const { return {spAdresse, spClub, spKatTyp}; }
-    TDetailPanel& AdressenPanel() const; // the panel that miAdresse opens
+    TDetailPanel& AdresseOrClubPanel() const; // the panel that miAdresse opens
     void OpenPanel(TDetailPanel& panel);
-    void ClosePanel(TDetailPanel& panel); // does nothing if there are unsaved changes
+    void ClosePanelIfSaved(TDetailPanel& panel); // does nothing if there are unsaved changes
     void TogglePanel(TDetailPanel& panel);
     void UpdatePanels(); // shows the data of the view's focused record
     void EnablePanels();

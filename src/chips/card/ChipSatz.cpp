@@ -95,7 +95,7 @@ void TChipSatz::SetStartZiel(int start, int ziel) {
     };
     Start = rounded(start);
     const bool fromCard = ChipOptions.PunchZielzeit && ChipOptions.ZielpostenTyp == 0;
-    if (fromCard) ziel = HasZielStempel() ? ZielStempel.CodeZeit : Zeit::Keine;
+    if (fromCard) ziel = HasZielStempelOfRun() ? ZielStempel.CodeZeit : Zeit::Keine;
     Ziel = rounded(ziel);
 }
 
@@ -104,7 +104,7 @@ void TChipSatz::GetIstStartZiel(int& start, int& ziel) const {
     ziel = Ziel;
 }
 
-int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
+int TChipSatz::GetZeitByWeekday(const TStempelRec& punch) const {
     const auto hasDay = [](const TStempelRec& record) {
         return record.CodeTag >= 0 && record.CodeZeit < Zeit::Keine;
     };
@@ -125,7 +125,7 @@ int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
 QDateTime TChipSatz::GetMoment(const TStempelRec& punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
-    return LastMomentWith(punch.CodeTag, zeit, LeseZeit);
+    return LastMomentAllowingFastClock(punch.CodeTag, zeit, LeseZeit);
 }
 
 int TChipSatz::adjustCheckPunch(int codeZeit) const {

@@ -99,10 +99,10 @@ public:
     void SetStartZiel(int start, int ziel);
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
-    bool HasZielStempel() const;
+    bool HasZielStempelOfRun() const;
     // Returns a punch's competition time by its weekday, which is negative on the day before the
     // race. Assumes that the card's last punch belongs to the race.
-    int GetZeitWithDay(const TStempelRec& punch) const;
+    int GetZeitByWeekday(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
     // Returns the time of a check punch, moved by a whole day if it is far from the start. A time
@@ -123,7 +123,7 @@ public:
     bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
     // Faster than ReadFromDB() for a whole table. The first record of IdNr's card must be the
     // current one.
-    void ReadFromRecord(TDataSet& chipDB);
+    void ReadFromRecords(TDataSet& chipDB);
     // Writes the card in one transaction, or in the caller's. In a log, adds a new card. Leaves out
     // placeholders.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
@@ -185,13 +185,13 @@ public:
 private:
     void ClearCard();
     TStempelRec ToWKZeit(TStempelRec punch) const;
-    TCardRun FindRun() const;
+    TCardRun BuildCardRun() const;
     TStempelRec ToStored(TStempelRec punch) const;
     bool IsPunchOf(const TStempelRec& punch, int sollCodeNr) const;
     bool IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
-    void MoveCreditedPunches();
+    void MoveCreditedToMissingPosten();
 
     TWKZeitFormat calcZeitFormat_;
     int nullTag_;

@@ -18,26 +18,26 @@ bool TChipSatz::IsNoControl(int codeNr) const {
 
 // --- Which run ---
 
-TCardRun TChipSatz::FindRun() const {
+TCardRun TChipSatz::BuildCardRun() const {
     std::vector<TRunPunch> punches;
     for (const TTeilnStempel& punch : Stempel) {
         const auto anzSoll =
             std::ranges::count_if(Sollposten, [&](int codeNr) { return IsPunchOf(punch, codeNr); });
-        punches.push_back({punch.CodeNr, GetZeitWithDay(punch), std::max(1, int(anzSoll))});
+        punches.push_back({punch.CodeNr, GetZeitByWeekday(punch), std::max(1, int(anzSoll))});
     }
-    const int check = GetZeitWithDay(CheckStempel), start = GetZeitWithDay(StartStempel);
+    const int check = GetZeitByWeekday(CheckStempel), start = GetZeitByWeekday(StartStempel);
     const int read = LeseZeit.isValid() ? LeseZeit.time().msecsSinceStartOfDay() / 10 : Zeit::Keine;
     return {
         std::move(punches),
         {.LegStart = Start,
-         .Clear = GetZeitWithDay(ClearStempel),
+         .Clear = GetZeitByWeekday(ClearStempel),
          .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check,
-         .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
+         .Read = GetZeitByWeekday(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
 // Returns whether the finish punch is of today, but the last control of a former day. Returns false
 // if their times of day are close together, since then only a date is wrong.
-static bool IsOnlyZielOfToday(const TChipSatz& card) {
+static bool IsZielOfLaterDay(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
         return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
@@ -65,11 +65,12 @@ static bool IsZielOfFormerWeek(const TChipSatz& card) {
            card.GetMoment(last) <= card.LeseZeit;
 }
 
-bool TChipSatz::HasZielStempel() const {
+bool TChipSatz::HasZielStempelOfRun() const {
     if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
     const bool isTyped = ZielStempel.CodeTag < 0;
-    return isTyped || IsOnlyZielOfToday(*this) ||
-           (!IsZielOfFormerWeek(*this) && FindRun().IsZielOfRun(GetZeitWithDay(ZielStempel)));
+    return isTyped || IsZielOfLaterDay(*this) ||
+           (!IsZielOfFormerWeek(*this) &&
+            BuildCardRun().IsZielOfRun(GetZeitByWeekday(ZielStempel)));
 }
 
 // --- Which controls ---
@@ -86,7 +87,7 @@ bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
     const int anzSoll = static_cast<int>(Sollposten.size());
-    const int begin = IsOnlyZielOfToday(*this) ? anzIst : FindRun().FirstPunchIndex();
+    const int begin = IsZielOfLaterDay(*this) ? anzIst : BuildCardRun().FirstPunchIndex();
     for (int ist = 0; ist < anzIst; ++ist) {
         Stempel[ist].IsFromEarlierRun = ist < begin && Stempel[ist].CodeZeit != Zeit::Credited;
     }
@@ -122,7 +123,7 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].PNr = soll < anzSoll ? soll + 1 : 0;
         if (soll < anzSoll) next = soll + 1;
     }
-    if (std::ranges::count(credited, 1) > 0) MoveCreditedPunches();
+    if (std::ranges::count(credited, 1) > 0) MoveCreditedToMissingPosten();
 
     const auto anzOk =
         std::ranges::count_if(Stempel, [](const TTeilnStempel& punch) { return punch.PNr > 0; });
@@ -133,7 +134,7 @@ bool TChipSatz::CheckCode() {
 
 // After a change of course, a credited punch may be in the wrong place on the card. Moves it to
 // that of the missing control.
-void TChipSatz::MoveCreditedPunches() {
+void TChipSatz::MoveCreditedToMissingPosten() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
             return punch.CodeZeit == Zeit::Credited && punch.PNr == 0 &&

@@ -116,11 +116,11 @@ void WritePunches(TDataSet& table, std::span<const TStempelRec> punches) {
 bool TChipSatz::ReadFromDB(TDataSet& chipDB) {
     ClearCard();
     if (!LocateChipRecord(chipDB, IdNr, 1)) return false;
-    ReadFromRecord(chipDB);
+    ReadFromRecords(chipDB);
     return true;
 }
 
-void TChipSatz::ReadFromRecord(TDataSet& chipDB) {
+void TChipSatz::ReadFromRecords(TDataSet& chipDB) {
     ClearCard();
     ChipNr = chipDB.FieldByName(Chip::ChipNr).AsInteger();
     ChipVersion = chipDB.FieldByName(Chip::ChipVersion).AsInteger();

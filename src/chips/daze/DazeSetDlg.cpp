@@ -34,7 +34,7 @@ TDazeSetDlgBaseForm::TDazeSetDlgBaseForm(QWidget* owner, const char* name, int d
     Items->addLayout(statusLine);
     pb_Status = AddControl<TZNProgressbar>(statusLine, "pb_Status");
     CSLed = AddControl<TZNCSLed>(statusLine, "CSLed");
-    CSLed->OnClick = [this] { ReadStatus(); };
+    CSLed->OnClick = [this] { ReadAndShowStatus(); };
     statusLine->setStretch(0, 1);
 }
 
@@ -56,7 +56,7 @@ void TDazeSetDlgBaseForm::AfterShow() {
     TBaseDlgForm::AfterShow();
     FillDeviceList();
     PostCall(this, [this] {
-        if (isVisible() && fld_CSDevice->count() > 0) ReadStatus();
+        if (isVisible() && fld_CSDevice->count() > 0) ReadAndShowStatus();
     });
 }
 
@@ -112,7 +112,7 @@ void TDazeSetDlgBaseForm::RunWithDevice(const QString& status, const std::functi
     WriteStatus({});
 }
 
-void TDazeSetDlgBaseForm::ReadStatus() {
+void TDazeSetDlgBaseForm::ReadAndShowStatus() {
     if (!IsDeviceChosenOrBeep()) return;
     RunWithDevice("Lese Geraet-Einstellungen", [this] { ShowStatus(ChipTreiber->MTR4Status); });
 }

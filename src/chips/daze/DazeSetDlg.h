@@ -19,7 +19,7 @@ public:
     TZNProgressbar* pb_Status;
     TZNCSLed* CSLed;
 
-    void btn_OKClick() override { ReadStatus(); }
+    void btn_OKClick() override { ReadAndShowStatus(); }
 
 protected:
     TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
@@ -33,7 +33,7 @@ protected:
 
     // Opens the selected device for `work`. Throws EAbort if the device fails.
     void RunWithDevice(const QString& status, const std::function<void()>& work);
-    void ReadStatus();
+    void ReadAndShowStatus();
     virtual void ShowStatus(const TDazeStatus& status);
 
     QFormLayout* StatusRows;

@@ -11,7 +11,7 @@ static constexpr int Tries = 2;
 TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
     : TBaseChipTreiber(options), dazeTyp(options.dazeTyp) {
     PresetComPort();
-    Connect(&etrTimer_, &QTimer::timeout, this, [this] { PollTimes(); });
+    Connect(&etrTimer_, &QTimer::timeout, this, [this] { RequestTimesIfIdle(); });
 }
 
 int TDazeTreiber::DefaultBaudRate() const {
@@ -37,7 +37,7 @@ void TDazeTreiber::DoIdle() {
     if (IsPortOpen()) SetIsIdle(true);
 }
 
-void TDazeTreiber::PollTimes() {
+void TDazeTreiber::RequestTimesIfIdle() {
     if (IsIdle()) ComPort.Write(EncodeDazeCommand({TDazeCommand::Times}));
 }
 
@@ -58,10 +58,10 @@ std::optional<TDazeMessage> TDazeTreiber::SendAndAwaitAnswer(const TDazeCommand&
     return std::nullopt;
 }
 
-TDazeMessage TDazeTreiber::RunCommand(const TDazeCommand& command) {
-    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+TDazeMessage TDazeTreiber::SendAndAwaitAnswerOrAbort(const TDazeCommand& command) {
+    if (!IsPortOpen()) ReportAndAbort(ChipFehler::NichtBereit);
     const std::optional<TDazeMessage> answer = SendAndAwaitAnswer(command, Tries);
-    if (!answer) Fail(ChipFehler::ReadError);
+    if (!answer) ReportAndAbort(ChipFehler::ReadError);
     return *answer;
 }
 
@@ -72,7 +72,7 @@ bool TDazeTreiber::ProbeDevice() {
 }
 
 void TDazeTreiber::ReadStatus() {
-    RunCommand({TDazeCommand::Status});
+    SendAndAwaitAnswerOrAbort({TDazeCommand::Status});
 }
 
 bool TDazeTreiber::DazetagCheckDeviceTyp() {
@@ -83,21 +83,24 @@ bool TDazeTreiber::DazetagCheckDeviceTyp() {
 }
 
 void TDazeTreiber::SetTime() {
-    if (RunCommand({TDazeCommand::SetTime}).Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
+    if (SendAndAwaitAnswerOrAbort({TDazeCommand::SetTime}).Kind != TDazeMessage::Done)
+        ReportAndAbort(ChipFehler::ReadError);
 }
 
 void TDazeTreiber::EraseBackup() {
-    if (RunCommand({TDazeCommand::Erase}).Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
+    if (SendAndAwaitAnswerOrAbort({TDazeCommand::Erase}).Kind != TDazeMessage::Done)
+        ReportAndAbort(ChipFehler::ReadError);
 }
 
 bool TDazeTreiber::SetCodeNr(int codeNr) {
-    return RunCommand({.Kind = TDazeCommand::SetCode, .CodeNr = codeNr}).Kind == TDazeMessage::Done;
+    return SendAndAwaitAnswerOrAbort({.Kind = TDazeCommand::SetCode, .CodeNr = codeNr}).Kind ==
+           TDazeMessage::Done;
 }
 
 // --- The backup memory ---
 
 void TDazeTreiber::ReadBackup() {
-    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+    if (!IsPortOpen()) ReportAndAbort(ChipFehler::NichtBereit);
     const QPointer<QObject> self = this;
     const auto end = qScopeGuard([&] {
         if (self) backupSteps_ = -1;
@@ -108,11 +111,11 @@ void TDazeTreiber::ReadBackup() {
     const auto isOver = [this] { return answer_ && answer_->Kind != TDazeMessage::Status; };
     for (int shown = 0; !isOver() || shown < backupSteps_;) {
         if (!WaitFor([&] { return isOver() || shown < backupSteps_; }, BackupSilence)) {
-            Fail(ChipFehler::ReadError);
+            ReportAndAbort(ChipFehler::ReadError);
         }
         for (; shown < backupSteps_; ++shown) StepProgress();
     }
-    if (answer_->Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
+    if (answer_->Kind != TDazeMessage::Done) ReportAndAbort(ChipFehler::ReadError);
 }
 
 void TDazeTreiber::ReadMTR4Backup() {

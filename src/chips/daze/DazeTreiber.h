@@ -60,11 +60,11 @@ protected:
 
 private:
     std::optional<TDazeMessage> SendAndAwaitAnswer(const TDazeCommand& command, int tries);
-    TDazeMessage RunCommand(const TDazeCommand& command);
+    TDazeMessage SendAndAwaitAnswerOrAbort(const TDazeCommand& command);
     void ReadBackup();
     void ProcessMessage(const TDazeMessage& message);
     void ProcessPunch(const TDazeMessage& message);
-    void PollTimes();
+    void RequestTimesIfIdle();
     bool WantsPunches() const { return ReceivingPunches || IsRadioControl || IsZeitnahme; }
 
     QByteArray input_;

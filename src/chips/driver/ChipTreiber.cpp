@@ -209,7 +209,8 @@ void TBaseChipTreiber::StartLeseStation() {
     if (!TryOpenPort() || !ProbeDevice()) {
         ClosePort();
         RepeatArrivalEvent();
-        Fail(LastErrorCode != ChipFehler::NoError ? LastErrorCode : ChipFehler::NichtBereit);
+        ReportAndAbort(LastErrorCode != ChipFehler::NoError ? LastErrorCode
+                                                            : ChipFehler::NichtBereit);
     }
     arrivalsLeft_ = 0;
     ShowLED(ChipLSReady);
@@ -244,7 +245,7 @@ void TBaseChipTreiber::RepeatArrivalEvent() {
     if (arrivalsLeft_ <= 0) return;
     --arrivalsLeft_;
     repeatedArrival_ = aktDeviceName;
-    watcher_.ReportAgain(aktDeviceName);
+    watcher_.ReportAgainAtNextCheck(aktDeviceName);
 }
 
 void TBaseChipTreiber::SetIsIdle(bool idle) {
@@ -344,7 +345,7 @@ void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     });
 }
 
-void TBaseChipTreiber::Fail(ChipFehler code) {
+void TBaseChipTreiber::ReportAndAbort(ChipFehler code) {
     LastErrorCode = code;
     errorDevice_ = aktDeviceName;
     if (!KeepQuiet) ShowFehlerAbort(owner_, GetChipFehlerText(code));

@@ -134,7 +134,7 @@ protected:
     void DeliverPunch(TBaseOnlineStempelList::TItem punch);
     void StepProgress();
     void ReportError(ChipFehler code, int chipNr = 0);
-    [[noreturn]] void Fail(ChipFehler code);
+    [[noreturn]] void ReportAndAbort(ChipFehler code);
 
     QWidget* Owner() const { return owner_; }
     const bool IsZeitnahme;

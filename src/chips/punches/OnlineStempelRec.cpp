@@ -93,7 +93,7 @@ using TBlock = std::array<std::uint8_t, 8>;
 
 // The protocol's key is the first half of the key text's UTF-16 bytes.
 TBlowfishState CreateKeyState() {
-    const QString key = FixedKey("OnlinePunches");
+    const QString key = ReadShippedKey("OnlinePunches");
     QByteArray bytes(2 * key.size(), '\0');
     qToLittleEndian<quint16>(key.utf16(), key.size(), bytes.data());
     bytes.resize(std::min<qsizetype>(key.size(), 56));
@@ -106,7 +106,7 @@ TBlowfishState CreateKeyState() {
 // Encrypts or decrypts a single block, as a chain with an initial vector of zeros.
 TBlock CipherBlock(TBlock block, bool encrypt) {
     thread_local TBlowfishState state = CreateKeyState();
-    (encrypt ? BlowfishEncrypt : BlowfishDecrypt)(state, block.data(), block.size());
+    (encrypt ? BlowfishEncryptBlocks : BlowfishDecryptBlocks)(state, block.data(), block.size());
     return block;
 }
 
@@ -115,7 +115,7 @@ TBlock Xor(TBlock a, const TBlock& b) {
     return a;
 }
 
-void RunCipher(QByteArray& record, bool encrypt) {
+void EncryptOrDecrypt(QByteArray& record, bool encrypt) {
     TBlock feedback;
     feedback.fill(0xFF);
     feedback = CipherBlock(feedback, true);
@@ -139,9 +139,9 @@ void RunCipher(QByteArray& record, bool encrypt) {
 } // namespace
 
 void EncryptOnlineStempel(QByteArray& record) {
-    RunCipher(record, true);
+    EncryptOrDecrypt(record, true);
 }
 
 void DecryptOnlineStempel(QByteArray& record) {
-    RunCipher(record, false);
+    EncryptOrDecrypt(record, false);
 }

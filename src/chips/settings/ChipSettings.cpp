@@ -54,15 +54,15 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     };
     TStempelZeiten zeiten(wk, readCard, former);
 
-    const TFormPtr box(
-        CreateForm<TWartebox>(ActiveForm(), "Chip-Pruefung", "Ueberpruefe Stempelzeiten ..."));
+    const TFormPtr box(CreateForm<TWartebox>(ActiveOrMainForm(), "Chip-Pruefung",
+                                             "Ueberpruefe Stempelzeiten ..."));
     zeiten.OnStep = [&] {
         if (!box) Abort();
         box->StepStatus(false);
     };
     box->InitBar(1, zeiten.StepCount());
     box->Show();
-    if (!zeiten.HasDifference()) return;
+    if (!zeiten.HasTimesToCorrect()) return;
     if (!box) Abort();
     box->InitBar(1, zeiten.StepCount());
     box->WriteLabel("Korrigiere Start-/Zielzeiten ...");

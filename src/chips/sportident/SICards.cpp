@@ -88,7 +88,7 @@ const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
 }
 
 // Cards of type 10, 11 and SIAC differ only in their card numbers.
-int VersionOf(const TLayout& layout, int chipNr) {
+int ChipTypOf(const TLayout& layout, int chipNr) {
     if (layout.Version != ChipTyp::SI10) return layout.Version;
     const int million = chipNr / 1000000;
     return million == 8 ? ChipTyp::SIAC : million == 9 ? ChipTyp::SI11 : ChipTyp::SI10;
@@ -123,7 +123,7 @@ TBaseControlCard DecodeCard(const TLayout& layout, const QByteArray& bytes) {
     const THeadLayout& head = layout.Head;
     const int chipNr = SINumber(bytes, head.Number, 3);
     TBaseControlCard card{.ChipNr = chipNr,
-                          .ChipVersion = VersionOf(layout, chipNr),
+                          .ChipVersion = ChipTypOf(layout, chipNr),
                           .ClearStempel = DecodePunchRecord(bytes, head.Clear),
                           .CheckStempel = DecodePunchRecord(bytes, head.Check),
                           .StartStempel = DecodeSubsecondRecord(bytes, head.Start),

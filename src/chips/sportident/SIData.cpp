@@ -42,12 +42,12 @@ TStempelRec TimeAt(const QByteArray& bytes, int offset, int fraction = 0) {
     return DecodeSITime(SINumber(bytes, offset), SINumber(bytes, offset + 1, 2), fraction);
 }
 
-QDateTime Moment(QDate date, const TStempelRec& time) {
+QDateTime MomentOnDate(QDate date, const TStempelRec& time) {
     if (!date.isValid() || time.CodeZeit >= Zeit::Keine) return {};
     return QDateTime(date, QTime::fromMSecsSinceStartOfDay(time.CodeZeit * 10));
 }
 
-TPostenPeriod DecodePeriod(const QByteArray& data) {
+TPostenPeriod DecodeStationProgram(const QByteArray& data) {
     const QDate wakeDate = DateAt(data, saWakeDate);
     const TStempelRec sleep = TimeAt(data, saSleepTime);
     const int daysAwake = sleep.CodeTag < 0 ? 0 : (sleep.CodeTag - WochenTag(wakeDate) + 7) % 7;
@@ -58,8 +58,8 @@ TPostenPeriod DecodePeriod(const QByteArray& data) {
             .CodeNr = SINumber(data, saCode) | (SINumber(data, saFeedback) & 0xC0) << 2,
             .CPCAutoSend = (SINumber(data, saProtocol) & 0x02) != 0,
             .CPCExtendedProtocol = (SINumber(data, saProtocol) & 0x01) != 0,
-            .Weckzeit = Moment(wakeDate, TimeAt(data, saWakeTime)),
-            .EndeZeit = Moment(wakeDate.addDays(daysAwake), sleep)};
+            .Weckzeit = MomentOnDate(wakeDate, TimeAt(data, saWakeTime)),
+            .EndeZeit = MomentOnDate(wakeDate.addDays(daysAwake), sleep)};
 }
 
 TSIPunch BuildPunch(int codeNr, int cardBytes, TStempelRec time) {
@@ -105,7 +105,7 @@ TPostenDaten DecodeSISystemData(const QByteArray& data) {
     constexpr int SecondsPerHour = 3600; // the battery values are in mAs
     const int model = SINumber(data, saModel, 2);
     const int pointerHigh = SINumber(data, saPointerHigh, 2);
-    return {.wPeriod = DecodePeriod(data),
+    return {.wPeriod = DecodeStationProgram(data),
             .IsBS7Posten = true,
             .CfgValid = true,
             .Boardnumber = SINumber(data, saSerial, 4),
@@ -124,7 +124,7 @@ TPostenDaten DecodeSISystemData(const QByteArray& data) {
 }
 
 QDateTime DecodeSIClock(const QByteArray& clock) {
-    return Moment(DateAt(clock, 0), TimeAt(clock, 3, SINumber(clock, 6)));
+    return MomentOnDate(DateAt(clock, 0), TimeAt(clock, 3, SINumber(clock, 6)));
 }
 
 QByteArray EncodeSIClock(const QDateTime& time) {

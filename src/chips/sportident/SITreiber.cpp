@@ -152,10 +152,10 @@ std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByt
     return question->Answer;
 }
 
-QByteArray TSITreiber::RunCommand(int command, const QByteArray& data) {
-    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+QByteArray TSITreiber::SendAndAwaitAnswerOrAbort(int command, const QByteArray& data) {
+    if (!IsPortOpen()) ReportAndAbort(ChipFehler::NichtBereit);
     const std::optional<QByteArray> answer = SendAndAwaitAnswer(command, data, Tries);
-    if (!answer) Fail(ChipFehler::ReadError);
+    if (!answer) ReportAndAbort(ChipFehler::ReadError);
     return *answer;
 }
 
@@ -179,7 +179,7 @@ bool TSITreiber::ProbeDevice() {
 }
 
 void TSITreiber::WriteMSMode(char mode) {
-    RunCommand(SICmd::Access, SIBytes(mode));
+    SendAndAwaitAnswerOrAbort(SICmd::Access, SIBytes(mode));
     state_->Access = mode;
 }
 
@@ -189,8 +189,9 @@ void TSITreiber::EnsureMSMode(char mode) {
 
 void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
     daten = state_->Station = {};
-    const QByteArray data = RunCommand(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
-    if (data.size() != SIBlockSize) Fail(ChipFehler::ReadError);
+    const QByteArray data =
+        SendAndAwaitAnswerOrAbort(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
+    if (data.size() != SIBlockSize) ReportAndAbort(ChipFehler::ReadError);
     daten = state_->Station = DecodeSISystemData(data);
     if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direct) {
         DetectAndRequestLostPunches(daten);
@@ -218,11 +219,11 @@ void TSITreiber::WaitForMillisecond(int from, int to) {
 void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool) {
     EnsureMSMode(msMode);
     WaitForMillisecond(101, 179);
-    const QByteArray clock = RunCommand(SICmd::GetClock);
+    const QByteArray clock = SendAndAwaitAnswerOrAbort(SICmd::GetClock);
     pcZeit = QDateTime::currentDateTime();
     // Ignores the station's date, since a station that was never set has none.
     const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
-    if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::ReadError);
+    if (clock.size() < 6 || zeit >= Zeit::Keine) ReportAndAbort(ChipFehler::ReadError);
     stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
 }
 
@@ -233,11 +234,11 @@ void TSITreiber::SetTime(const QDateTime& zeit, char msMode, bool) {
         const QDateTime now = zeit.isValid() ? zeit : QDateTime::currentDateTime();
         if (SendAndAwaitAnswer(SICmd::SetClock, EncodeSIClock(now), 1)) return;
     }
-    Fail(ChipFehler::ReadError);
+    ReportAndAbort(ChipFehler::ReadError);
 }
 
 void TSITreiber::PostenEraseBackup(bool) {
-    RunCommand(SICmd::EraseBackup);
+    SendAndAwaitAnswerOrAbort(SICmd::EraseBackup);
     state_->Station.BackupPointer = SIBackupStart;
     state_->Station.IsBackupOverflow = false;
 }
@@ -277,8 +278,9 @@ QByteArray TSITreiber::ReadBackup(int address, int count) {
         const int done = static_cast<int>(bytes.size());
         const int from = SIBackupStart + (address + done - SIBackupStart) % RingSize;
         const int size = std::min(count - done, SIBackupEnd - from);
-        const QByteArray piece = RunCommand(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(size));
-        if (piece.size() != size) Fail(ChipFehler::ReadError);
+        const QByteArray piece =
+            SendAndAwaitAnswerOrAbort(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(size));
+        if (piece.size() != size) ReportAndAbort(ChipFehler::ReadError);
         bytes += piece;
     }
     return bytes;

@@ -76,7 +76,7 @@ private:
 
     void Send(int command, const QByteArray& data);
     std::optional<QByteArray> SendAndAwaitAnswer(int command, const QByteArray& data, int tries);
-    QByteArray RunCommand(int command, const QByteArray& data = {});
+    QByteArray SendAndAwaitAnswerOrAbort(int command, const QByteArray& data = {});
     QByteArray ReadBackup(int address, int count);
     int BackupEndAddress() const;
     void WaitForMillisecond(int from, int to);

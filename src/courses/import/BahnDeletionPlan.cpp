@@ -76,7 +76,7 @@ void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
     }
 }
 
-QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
+QStringList DeleteOrphanedReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
     QStringList deleted;
     TKarteiTable& pairs = dbs.PosReservDB;
     for (pairs.First(); !pairs.Eof();) {

@@ -23,4 +23,4 @@ void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
 // Removes the spare controls of those codeNrs that no longer exist. Call this after the import,
 // which may have added deleted controls again. Returns the deleted pairs: "31 -> 131".
-QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
+QStringList DeleteOrphanedReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs);

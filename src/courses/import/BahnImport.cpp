@@ -128,7 +128,8 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& star
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    AdjustBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts left over from a deleted course
+    FilterAndAdjustBahnTeile(bahn, DBs.BahnTeilDB, 1,
+                             0); // removes parts left over from a deleted course
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
@@ -201,7 +202,7 @@ void TBahnImport::MarkVarianteImported(int tbNr) {
     importedTeile_.insert({AktBahnNr(), tbNr, VarName(1)});
 }
 
-void TBahnImport::RestoreVarianteNumbers(const TBahnSnapshot& previous) {
+void TBahnImport::RestoreFormerVarianten(const TBahnSnapshot& previous) {
     const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
     if (std::ranges::none_of(previous.Kombis, hasNummer)) return;
     const auto isOfFile = [&](int bahnNr) {
@@ -226,7 +227,7 @@ void TBahnImport::MergeFormerVarianten(int bahnNr, int former) {
         return;
     TTableCursor teile(DBs.BahnTeilDB);
     TVarianten varianten(teile);
-    QList<int> numbers = varianten.FindStoredNumbers(former, varianten.Of(bahnNr));
+    QList<int> numbers = varianten.FindStoredTbNrs(former, varianten.Of(bahnNr));
     if (numbers.size() < 2 || numbers.count(0) == numbers.size()) return;
 
     auto anzVar = static_cast<int>(varianten.Of(former).size());

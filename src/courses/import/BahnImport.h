@@ -48,8 +48,8 @@ public:
     //
     // Runners refer to variants by number. If the file has renamed a leg's course, the new course
     // gets the variant numbers of the previous one, and copies of the variants that it lacks.
-    void RestoreVarianteNumbers(const TBahnSnapshot& previous);
-    // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, removes
+    void RestoreFormerVarianten(const TBahnSnapshot& previous);
+    // Call it after RestoreFormerVarianten(). If two variants have the same imported name, removes
     // it from the variant that isn't in the file, since distributions find variants by name.
     void ClearDuplicateImportNames();
 

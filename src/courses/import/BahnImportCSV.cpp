@@ -64,7 +64,7 @@ QList<TBahnImport::TRecord> TBahnImportCSV::ParseRecords(const QStringList& line
 
 void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     CheckBahnLine(first);
-    if (Handler.ImportAction != iaNeu) ComputeTargetBahnOrReject(first);
+    if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
 }
 
 // Gives the record's variants their numbers in the stored course, if runners have variants of it.
@@ -89,7 +89,7 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     }
     int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     for (qsizetype line = FirstTeilLine;
-         const int tbNr : TVarianten(DBs.BahnTeilDB).FindStoredNumbers(AktBahnNr(), varianten)) {
+         const int tbNr : TVarianten(DBs.BahnTeilDB).FindStoredTbNrs(AktBahnNr(), varianten)) {
         setField(line++, tfTbNr, tbNr > 0 ? tbNr : ++anzVar);
     }
     if (!varianten.isEmpty()) setField(BahnLine, bfAnzVar, anzVar);
@@ -129,7 +129,7 @@ bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
-TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahnOrReject(const TImportLine& line) {
+TBahnImportCSV::TTargetBahn TBahnImportCSV::LocateTargetBahnOrReject(const TImportLine& line) {
     TKarteiTable& bahn = DBs.BahnenDB;
     const bool isNew = !LocateBahnOrReject(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
@@ -147,7 +147,7 @@ TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahnOrReject(const TImp
 
 void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
-    const auto [bahnNr, isNew] = ComputeTargetBahnOrReject(line);
+    const auto [bahnNr, isNew] = LocateTargetBahnOrReject(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const QString formerText = AktBahnText();
 
@@ -176,7 +176,7 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
     bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsYes(bfSimple));
     bahn.FieldByName(Bahnen::AnzTb).SetValue(line.Int(bfAnzTb));
     bahn.FieldByName(Bahnen::AnzVar).SetValue(line.Int(bfAnzVar));
-    StoreBahn([&] { bahn.Post(); }, bahn, DBs.BahnTeilDB);
+    StoreBahnAndTeile([&] { bahn.Post(); }, bahn, DBs.BahnTeilDB);
 }
 
 // --- Its classes ---

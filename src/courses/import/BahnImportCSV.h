@@ -25,7 +25,7 @@ private:
     bool LocateBahnOrReject(const TImportLine& line); // false if the course is new
     TTargetBahn
     // Rejects a number or name that another course has.
-    ComputeTargetBahnOrReject(const TImportLine& line);
+    LocateTargetBahnOrReject(const TImportLine& line);
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
     bool AssignBahnToKat(const QString& entry, bool isOwnExport);

@@ -40,7 +40,7 @@ QString OCADBahnBez(const TKatBahnen& kat) {
 void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
     int unknown = 0;
     const TStaffelLeg laeufer = FindLaeuferOrReject(first, unknown);
-    if (Handler.ImportAction != iaNeu) LocateBahnOfLaeufer(laeufer);
+    if (Handler.ImportAction != iaNeu) LocateBahnOrReject(laeufer);
 }
 
 void TBahnImportOCAD::ImportRecord(const TRecord& record) {
@@ -60,7 +60,7 @@ void TBahnImportOCAD::ImportRecord(const TRecord& record) {
                        [&] { tbNr = ImportVariante(line, posten); }))
         return;
     TryOrLogError(line, Counts.StartNrs, "Laeufer nicht gefunden", [&] {
-        staffeln_.StoreKombi(*laeufer.Staffel, laeufer.Leg, {VarName(1), tbNr});
+        staffeln_.StoreAndShareKombi(*laeufer.Staffel, laeufer.Leg, {VarName(1), tbNr});
         ++Counts.StartNrs.Updates;
     });
 }
@@ -71,9 +71,9 @@ TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeuferOrReject(const TImportL
     const qsizetype mark = text.indexOf('.');
     if (mark < 1) Reject("Formatfehler Startnr/Strecke");
     try {
-        TImportStaffeln::TStaffel& staffel = staffeln_.Staffel(text.left(mark).toInt());
-        const int leg = TImportStaffeln::Laeufer(staffel, text.mid(mark + 1).toInt()).LNr;
-        if (leg > staffeln_.KatOf(staffel).AnzL()) Reject("Laeufer nicht gefunden");
+        TImportStaffeln::TStaffel& staffel = staffeln_.StaffelOrReject(text.left(mark).toInt());
+        const int leg = TImportStaffeln::LaeuferOrReject(staffel, text.mid(mark + 1).toInt()).LNr;
+        if (leg > staffeln_.KatOrReject(staffel).AnzL()) Reject("Laeufer nicht gefunden");
         return {&staffel, leg};
     } catch (const ERejected&) {
         ++unknown;
@@ -81,8 +81,8 @@ TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeuferOrReject(const TImportL
     }
 }
 
-bool TBahnImportOCAD::LocateBahnOfLaeufer(const TStaffelLeg& laeufer) {
-    const TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
+bool TBahnImportOCAD::LocateBahnOrReject(const TStaffelLeg& laeufer) {
+    const TKatBahnen& kat = staffeln_.KatOrReject(*laeufer.Staffel);
     const bool isFound = DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) ||
                          LocateBahn(OCADBahnBez(kat));
     if (isFound) CheckSimpleModus();
@@ -91,9 +91,9 @@ bool TBahnImportOCAD::LocateBahnOfLaeufer(const TStaffelLeg& laeufer) {
 
 void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
                                  const TStaffelLeg& laeufer) {
-    TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
+    TKatBahnen& kat = staffeln_.KatOrReject(*laeufer.Staffel);
     int& bahnNr = kat.BahnNrs[laeufer.Leg - 1];
-    if (LocateBahnOfLaeufer(laeufer)) {
+    if (LocateBahnOrReject(laeufer)) {
         ++Counts.Bahnen.Updates;
     } else {
         AppendSimpleBahn(OCADBahnBez(kat), line.Text(ofStart).mid(1), ziel);

@@ -19,7 +19,7 @@ void TBahnImportRunForm::AfterXMLImport() {
     postenWithoutNumber_ = file.PostenWithoutNumber;
 }
 
-void TBahnImportRunForm::WriteWarningsHeader() {
+void TBahnImportRunForm::WriteFileWarnings() {
     WriteTitel("Warnungen");
     if (!postenWithoutNumber_.isEmpty()) {
         WriteNumberList("Posten ohne Nummer, die nicht geprueft werden", postenWithoutNumber_);

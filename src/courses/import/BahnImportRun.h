@@ -11,7 +11,7 @@ protected:
 
     void InitImport() override;
     void AfterXMLImport() override;
-    void WriteWarningsHeader();            // also lists what the import has left out
+    void WriteFileWarnings();                 // also lists what the import has left out
     void WriteFindings(bool withWrongKombis); // also asks the user to check them
     // Writes `count` behind the label, and the runners below. Does nothing if there are no runners.
     void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);

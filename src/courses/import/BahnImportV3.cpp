@@ -58,7 +58,7 @@ void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
     if (hasBahn) TryOrLogError(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line); });
 }
 
-bool TBahnImportV3::BelongsToOtherFamily(const QString& family) const {
+bool TBahnImportV3::IsBahnOfOtherFamily(const QString& family) const {
     return families_.value(AktBahnNr(), family.toUpper()) != family.toUpper();
 }
 
@@ -75,7 +75,7 @@ bool TBahnImportV3::LocateFamilyOrReject(const QString& family) {
     }
     if (IsBahnReadOnly()) Reject("Bezeichnung schon vorhanden");
     CheckSimpleModus();
-    if (BelongsToOtherFamily(family)) Reject("Bezeichnung schon vorhanden");
+    if (IsBahnOfOtherFamily(family)) Reject("Bezeichnung schon vorhanden");
     return true;
 }
 
@@ -101,7 +101,7 @@ TVariante TBahnImportV3::ParseVariante(const TImportLine& line) {
 // Numbers new variants in the order of their maps, since people hand out map 2 to runners with the
 // variant "#2". The files list map 10 before map 2.
 QList<int> TBahnImportV3::EnsureVarianten(const QList<TVariante>& varianten) {
-    QList<int> numbers = Varianten.FindStoredNumbers(AktBahnNr(), varianten);
+    QList<int> numbers = Varianten.FindStoredTbNrs(AktBahnNr(), varianten);
     std::multimap<int, qsizetype> neue;
     for (qsizetype i = 0; i < numbers.size(); ++i) {
         if (numbers[i] == 0) neue.emplace(varianten[i].ImportVar.toInt(), i);
@@ -127,9 +127,9 @@ void TBahnImportV3::ImportVariante(const TImportLine& line) {
 
 void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     const QString name = line.Text(kfKatName);
-    if (!FindNamedKat(DBs.KatDB, line.Int(kfKatNr), name, name)) Reject("Kategorie unbekannt");
+    if (!LocateNamedKat(DBs.KatDB, line.Int(kfKatNr), name, name)) Reject("Kategorie unbekannt");
     const QString family = line.Text(kfFamily);
-    if (!LocateBahn(family) || BelongsToOtherFamily(family)) Reject("Bahn nicht gefunden");
+    if (!LocateBahn(family) || IsBahnOfOtherFamily(family)) Reject("Bahn nicht gefunden");
     if (IsBahnReadOnly()) Reject(BahnNotImported);
 
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);

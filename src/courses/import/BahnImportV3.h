@@ -25,7 +25,7 @@ private:
     void ImportV3PosReserv(const TImportLine& line);
     bool LocateFamilyOrReject(const QString& family); // false if the family is new
     // The next two functions refer to the current course.
-    bool BelongsToOtherFamily(const QString& family) const;
+    bool IsBahnOfOtherFamily(const QString& family) const;
     bool IsBahnReadOnly() const;
     void ImportFamily(const TImportLine& line);
     static TVariante ParseVariante(const TImportLine& line);
@@ -35,5 +35,5 @@ private:
     // Full names of course families, in upper case. The competition's tables shorten long names.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
-    QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredNumbers
+    QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredTbNrs
 };

@@ -19,14 +19,14 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
-            if (!GetsLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
+            if (!FollowsLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
         }
         staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }
-    LinkDuplicateRecords();
+    CollectDuplicateRecords();
 }
 
-void TImportStaffeln::LinkDuplicateRecords() {
+void TImportStaffeln::CollectDuplicateRecords() {
     struct TPlatz {
         int IdNr;
         TPersonKey Laeufer;
@@ -51,36 +51,36 @@ void TImportStaffeln::LinkDuplicateRecords() {
     }
 }
 
-TImportStaffeln::TStaffel& TImportStaffeln::Staffel(int startNr) {
+TImportStaffeln::TStaffel& TImportStaffeln::StaffelOrReject(int startNr) {
     if (!byStartNr_.contains(startNr)) Reject("Startnummer unbekannt");
     return staffeln_[byStartNr_[startNr]];
 }
 
-TKatBahnen& TImportStaffeln::KatOf(const TStaffel& staffel) {
+TKatBahnen& TImportStaffeln::KatOrReject(const TStaffel& staffel) {
     if (!Kats.contains(staffel.KatNr)) Reject("Kategorie unbekannt");
     return Kats[staffel.KatNr];
 }
 
-TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
+TLaeuferKombi& TImportStaffeln::LaeuferOrReject(TStaffel& staffel, int lNr) {
     const auto runner = std::ranges::find(staffel.Laeufer, lNr, &TLaeuferKombi::LNr);
     if (runner == staffel.Laeufer.end()) Reject("Laeufer nicht gefunden");
     return *runner;
 }
 
-int TImportStaffeln::AddEmptyLaeufer(TStaffel& staffel, int leg) {
-    return AppendXtraRunner(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
+int TImportStaffeln::AppendXtraLaeufer(TStaffel& staffel, int leg) {
+    return AppendEmptyXtraPlace(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
 }
 
-void TImportStaffeln::StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
+void TImportStaffeln::StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
     const int leg = SplitLNr(lNr).Leg;
-    const TLaeuferKombi named = Laeufer(staffel, lNr);
+    const TLaeuferKombi named = LaeuferOrReject(staffel, lNr);
     const TLaeuferKombi first = FirstRunnerOfLeg(staffel.Laeufer, leg);
     const int idNr = named.MapNr > 0 ? named.IdNr : first.IdNr;
     const auto keepsHis = [&](const TLaeuferKombi& runner) {
         return withOwnKombi_.contains(runner.IdNr);
     };
     const bool isForMates =
-        KatOf(staffel).Xtras.value(leg - 1) && (idNr == first.IdNr || !keepsHis(first));
+        KatOrReject(staffel).Xtras.value(leg - 1) && (idNr == first.IdNr || !keepsHis(first));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
         const bool isHis = runner.IdNr == idNr || duplicateRecords_.value(runner.IdNr) == idNr;
@@ -89,5 +89,5 @@ void TImportStaffeln::StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi
         WriteKombi(teilnStDB_, runner, kombi);
         if (isHis) withOwnKombi_ += runner.IdNr;
     }
-    WriteKombiOfFreePlaces(teilnStDB_, staffel.Laeufer, leg);
+    WriteKombiOfPlacesWithoutMap(teilnStDB_, staffel.Laeufer, leg);
 }

@@ -21,11 +21,11 @@ public:
     const QList<TStaffel>& All() const { return staffeln_; }
 
     // These functions reject the line if the team, class or runner doesn't exist.
-    TStaffel& Staffel(int startNr);
-    TKatBahnen& KatOf(const TStaffel& staffel);
-    static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
+    TStaffel& StaffelOrReject(int startNr);
+    TKatBahnen& KatOrReject(const TStaffel& staffel);
+    static TLaeuferKombi& LaeuferOrReject(TStaffel& staffel, int lNr);
     // Adds a place for a runner who isn't entered yet, with the leg's next map. Returns its LNr.
-    int AddEmptyLaeufer(TStaffel& staffel, int leg);
+    int AppendXtraLaeufer(TStaffel& staffel, int leg);
 
     // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
     // and no map is printed for the place, stores it for the leg's first runner.
@@ -33,7 +33,7 @@ public:
     // On a leg with extra runners, also stores it for those without a combination of their own.
     // Exception: if the first runner has one of his own, an extra runner's combination isn't
     // copied.
-    void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
+    void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
@@ -43,7 +43,7 @@ public:
     TKatBahnenListe Kats; // if you change a leg's course, update it here too
 
 private:
-    void LinkDuplicateRecords();
+    void CollectDuplicateRecords();
 
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;

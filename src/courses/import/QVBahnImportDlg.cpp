@@ -12,7 +12,7 @@ void TBahnImportOptions::Read(const QString& iniFilename) {
     const IniFile ini(iniFilename);
     const int format = ini.ReadInteger(Section, "Format", XML);
     BahnImportFormat = format == XML ? XML : format == OCADTxt ? OCADTxt : CSV;
-    OCADTxtFilename = NormalizePath(ini.ReadString(Section, "OCADTxtFile"));
+    OCADTxtFilename = ToForwardSlashes(ini.ReadString(Section, "OCADTxtFile"));
     ImportPostenNeu = ini.ReadBool(Section, "ControlsNew", false);
     DeleteBahnVerteilung = ini.ReadBool(Section, "ClearCourseDist", false);
 }
@@ -55,8 +55,8 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
     fld_DeleteBahnverteilung =
         AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
     for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();
-    action_.AllowDeletionOnlyWithThis(posten_);
-    action_.AllowDeletionOnlyWithThis(*fld_DeleteBahnverteilung);
+    action_.RestrictDeletionIn(posten_);
+    action_.RestrictDeletionIn(*fld_DeleteBahnverteilung);
 }
 
 void TQVBahnImportForm::ReadImportOptions() {
@@ -76,7 +76,7 @@ void TQVBahnImportForm::ReadSettings() {
     ident_.Group->setEnabled(rb_CSV->isChecked());
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};
-    fld_Dateiname->SetDateiname(options_.OCADTxtFilename);
+    fld_Dateiname->SetDateinameOrDocuments(options_.OCADTxtFilename);
 }
 
 void TQVBahnImportForm::WriteImportOptions() {

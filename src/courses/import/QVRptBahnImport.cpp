@@ -51,7 +51,7 @@ QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport
 }
 
 // If the file has no valid record, writes the reason for each record into the protocol.
-bool TQVRptBahnImportForm::HasValidRecords() {
+bool TQVRptBahnImportForm::HasValidRecordsOrLogErrors() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
     QList<std::pair<QString, QString>> rejected;
@@ -82,7 +82,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     const TBahnDeletionPlan plan = PlanDeletion();
     keptBahnen_ = plan.KeptBahnen;
-    RunSteps(1, [&](int) {
+    RunStepsInBatches(1, [&](int) {
         DeleteBahnen(dbs_, plan.BahnNrs);
         DeletePosten(dbs_, plan.CodeNrs);
     });
@@ -91,7 +91,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
     for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
     // Deletes the old distribution, since the OCAD file contains a new one.
-    if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung();
+    if (IsOCADTxt() && DeletesVerteilung()) DeleteVerteilung();
 }
 
 bool TQVRptBahnImportForm::LosesKombis() const {
@@ -100,10 +100,10 @@ bool TQVRptBahnImportForm::LosesKombis() const {
            });
 }
 
-void TQVRptBahnImportForm::ClearVerteilung() {
+void TQVRptBahnImportForm::DeleteVerteilung() {
     Wartebox->WriteStatus(TeilnSt::Table);
     QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
-    RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
+    RunStepsInBatches(static_cast<int>(staffeln.size()), [&](int index) {
         for (TLaeuferKombi& runner : staffeln[index]) WriteKombi(dbs_.TeilnStDB, runner, {});
     });
 }
@@ -112,10 +112,10 @@ void TQVRptBahnImportForm::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ParseRecords(*import);
     for (const TBahnImport::TRecord& record : records) import->CollectVarianten(record);
-    RunSteps(static_cast<int>(records.size()),
-             [&](int index) { import->ImportRecord(records[index]); });
-    RunSteps(1, [&](int) {
-        if (IsXMLImport()) import->RestoreVarianteNumbers(*before_);
+    RunStepsInBatches(static_cast<int>(records.size()),
+                      [&](int index) { import->ImportRecord(records[index]); });
+    RunStepsInBatches(1, [&](int) {
+        if (IsXMLImport()) import->RestoreFormerVarianten(*before_);
         import->ClearDuplicateImportNames();
     });
     importedTeile_ = import->ImportedTeile();
@@ -142,19 +142,19 @@ void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
 void TQVRptBahnImportForm::AfterImport() {
     if (ImportHandler.ImportAction != iaNeu) CollectPossiblyReplacedBahnen();
     if (!deletedPosten_.isEmpty()) {
-        RunSteps(1, [&](int) {
-            for (const QString& pair : DeleteReservePosten(dbs_, deletedPosten_)) {
+        RunStepsInBatches(1, [&](int) {
+            for (const QString& pair : DeleteOrphanedReservePosten(dbs_, deletedPosten_)) {
                 LogLoss("Ersatzposten", pair);
             }
         });
     }
     TBahnSnapshot current(dbs_);
-    changedBahnen_ = FindChangedBahnen(*before_, current);
-    current.RestoreLostBahnen(*before_);
+    changedBahnen_ = FindLegsWithOtherBahn(*before_, current);
+    current.ReassignLostBahnenByName(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
         wrongMaps_ = FindObsoleteMaps(*before_, current);
         obsoleteKombis_.clear();
-        ClearVerteilung();
+        DeleteVerteilung();
     } else {
         wrongMaps_ = FindWrongMaps(*before_, current);
         renumberedVarianten_ = FindRenumberedVarianten(*before_, current);
@@ -187,7 +187,7 @@ void TQVRptBahnImportForm::WriteTotals() {
 
 void TQVRptBahnImportForm::WriteWarnings() {
     if (!Findings) return;
-    WriteWarningsHeader();
+    WriteFileWarnings();
     if (!keptBahnen_.isEmpty()) {
         WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", keptBahnen_, AllItems);
         ReportWriter.WriteLeer();

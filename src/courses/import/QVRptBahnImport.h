@@ -15,7 +15,7 @@ protected:
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
-    bool HasValidRecords() override;
+    bool HasValidRecordsOrLogErrors() override;
     TVerluste CountRecordsToDelete() override;
     void BeforeImport() override;
     void ImportCSVFile() override { ImportRecords(); }
@@ -38,7 +38,7 @@ private:
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
     bool LosesKombis() const; // true if the import deletes combinations of runners
-    void ClearVerteilung();
+    void DeleteVerteilung();
 
     const TBahnTables dbs_{{Tables}};
     TBahnImportOptions options_;

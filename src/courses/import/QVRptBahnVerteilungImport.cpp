@@ -26,7 +26,7 @@ void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
     import_.emplace(dbs_, KombiFormat());
     if (!IsXMLImport()) return;
-    for (const QString& line : Zeilen) import_->CollectVarianteName(ParseLine(line));
+    for (const QString& line : Zeilen) import_->CollectVarianteAndLegOrder(ParseLine(line));
 }
 
 void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
@@ -50,7 +50,7 @@ void TQVRptBahnVerteilungImportForm::AfterImport() {
 
 void TQVRptBahnVerteilungImportForm::WriteWarnings() {
     if (!Findings) return;
-    WriteWarningsHeader();
+    WriteFileWarnings();
     WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben",
                  CountLaeufer(changedKombis_), changedKombis_);
     WriteFindings(true);

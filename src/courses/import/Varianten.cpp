@@ -39,7 +39,7 @@ QString ShortenName(const QString& name, qsizetype size) {
 
 // Returns how many controls both lists have in the same order, or 0 if these are less than half of
 // the longer list: then the lists are different forks.
-int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
+int CountCommonPostenIfSimilar(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
         for (int i = 0, diagonal = 0; i < former.size(); ++i) {
@@ -70,7 +70,7 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
     return known_[bahnNr] = varianten;
 }
 
-QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten) {
+QList<int> TVarianten::FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
     // If the file and the stored course have only one variant each, these two match, since all
@@ -86,7 +86,7 @@ QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& var
             const bool isNamed = EqualsIgnoreCase(each.ImportVar, stored);
             const bool isFormer = EqualsIgnoreCase(each.ImportVar, former);
             const bool isOpen = isNumber || isFormer || each.ImportVar.isEmpty();
-            const int kept = CountCommonPosten(posten, each.Posten);
+            const int kept = CountCommonPostenIfSimilar(posten, each.Posten);
             const auto add = [&](int quality) {
                 matches.emplace(std::tuple(quality, kept, isNamed), std::pair(i, each.TbNr));
             };
@@ -135,7 +135,7 @@ void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB)
     TTableCursor teile(bahnTeilDB);
     TVarianten varianten(teile);
     const QList<TVariante>& newVarianten = varianten.Of(bahnNr);
-    const QList<int> numbers = varianten.FindStoredNumbers(former, newVarianten);
+    const QList<int> numbers = varianten.FindStoredTbNrs(former, newVarianten);
     if (!std::ranges::is_permutation(numbers, newVarianten, {}, {}, &TVariante::TbNr)) return;
     TTableTransaction transaction({&teile});
     FilterBahnTeile(teile, bahnNr);

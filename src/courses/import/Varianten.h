@@ -24,7 +24,7 @@ public:
     // Returns for each variant of a file the number of the stored variant with the same name or
     // controls, or 0 if there is none. If the name is only a number, half of the controls are
     // enough. Each stored number is used only once, since runners refer to it.
-    QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
+    QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
     QList<int> FindByName(int bahnNr, const QString& name);
     // Returns the name as the field stores it. A shortened name has a hash of the whole name, so

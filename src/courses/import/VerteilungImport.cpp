@@ -25,7 +25,7 @@ TIdAndName ParseIdAndName(const QString& text, TKombiFormat form) {
     return form == kfXMLV2 ? SplitIdAndName(text) : TIdAndName{{}, text};
 }
 
-int ParseVarianteNumber(const QString& text) {
+int ParseVarianteNumberOrReject(const QString& text) {
     bool isNumber = false;
     const int tbNr = text.mid(text.startsWith('#') ? 1 : 0).toInt(&isNumber);
     if (!isNumber) Reject("Einfach-Modus: Kombination muss eine Zahl sein");
@@ -48,28 +48,28 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat 
 
 // --- The lines ---
 
-void TVerteilungImport::CollectVarianteName(const TImportLine& line) {
+void TVerteilungImport::CollectVarianteAndLegOrder(const TImportLine& line) {
     CatchRejection({}, [&] {
-        const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
+        const TStaffel& staffel = staffeln_.StaffelOrReject(line.Int(VerteilungFeld::StartNr));
         const int leg = line.Int(VerteilungFeld::Leg);
-        const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
+        const int bahnNr = staffeln_.KatOrReject(staffel).BahnNr(leg);
         const QString text = line.Text(VerteilungFeld::Kombi);
-        const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
+        const QString family = CourseFamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
         const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
         varianteNames_[bahnNr].insert(ParseIdAndName(name, format_).NameOrId().toUpper());
         if (LegOrderOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
     });
 }
 
-QString TVerteilungImport::FamilyOf(const TImportLine& line) const {
+QString TVerteilungImport::CourseFamilyOf(const TImportLine& line) const {
     return format_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
 }
 
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
-    const QString text = GetVariantenName(line.Text(VerteilungFeld::Kombi), FamilyOf(line));
+    const QString text = GetVariantenName(line.Text(VerteilungFeld::Kombi), CourseFamilyOf(line));
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
-    TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
-    const TKatBahnen& kat = staffeln_.KatOf(staffel);
+    TStaffel& staffel = staffeln_.StaffelOrReject(line.Int(VerteilungFeld::StartNr));
+    const TKatBahnen& kat = staffeln_.KatOrReject(staffel);
     const int leg = line.Int(VerteilungFeld::Leg), order = LegOrderOf(line);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
@@ -78,17 +78,17 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
         const int codeNr = line.Text(field).toInt(); // start and finish have no number
         if (codeNr > 0) posten += codeNr;
     }
-    ImportKombi(staffel, FindOrAddLNr(staffel, leg, order), text, FamilyOf(line), posten);
+    ImportKombi(staffel, FindOrAddLNr(staffel, leg, order), text, CourseFamilyOf(line), posten);
 }
 
 int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     if (format_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
     const TStrecke strecke{staffel.StartNr, leg};
-    if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
+    if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrderOrReject(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
     // If the file has one runner more than the leg, adds a place for him: maps are also printed for
     // runners who enter at the last minute.
-    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
+    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
@@ -97,7 +97,7 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
 //
 // Rejects the line if the file has a number 1, but a card of the leg was already read. The first
 // record then belongs to the runner whose result counts, and nobody knows who was number 1.
-QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
+QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
     for (const TLaeuferKombi& runner : staffel.Laeufer) {
@@ -113,9 +113,9 @@ QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
 }
 
 void TVerteilungImport::ImportStaffel(const TImportLine& line) {
-    TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
+    TStaffel& staffel = staffeln_.StaffelOrReject(line.Int(VerteilungFeld::StartNr));
     const QStringList texts =
-        line.Texts(VerteilungFeld::StartNr + 1, staffeln_.KatOf(staffel).AnzL());
+        line.Texts(VerteilungFeld::StartNr + 1, staffeln_.KatOrReject(staffel).AnzL());
     if (texts.contains("")) Reject(KeineKombination);
     for (int leg = 1; leg <= texts.size(); ++leg) {
         try {
@@ -130,24 +130,24 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
 // may have changed after the export.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
-    const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
+    const int leg = TImportStaffeln::LaeuferOrReject(staffel, lNr).Leg();
     const TKombi kombi = FindKombiOrReject(staffel, leg, text, family);
     if (!posten.isEmpty() && kombi.TbNr != TKombi::NoTbNr &&
-        posten != sollPosten_.Of(staffeln_.KatOf(staffel).BahnNr(leg), kombi)) {
+        posten != sollPosten_.Of(staffeln_.KatOrReject(staffel).BahnNr(leg), kombi)) {
         Reject("Diese Nummer hat andere Posten als die Zeile");
     }
-    staffeln_.StoreKombi(staffel, lNr, kombi);
+    staffeln_.StoreAndShareKombi(staffel, lNr, kombi);
 }
 
 TKombi TVerteilungImport::FindKombiOrReject(const TStaffel& staffel, int leg, const QString& text,
                                             const QString& family) {
-    const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
+    const int bahnNr = staffeln_.KatOrReject(staffel).BahnNr(leg);
     if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
     const TBahnDef& bahn = bahnen_[bahnNr];
     CheckFamily(family, bahn);
     const bool hasNoFamily = format_ == kfXMLV3 && family.isEmpty() && !BahnHasKombi(text, bahn);
-    return ParseKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
+    return ParseKombiOrReject(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
 // Rejects the line if `family` is the name of another course than the leg's. Accepts an unknown
@@ -162,9 +162,9 @@ void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn)
 
 // --- A combination ---
 
-TKombi TVerteilungImport::ParseKombi(const QString& text, const TBahnDef& bahn) {
+TKombi TVerteilungImport::ParseKombiOrReject(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) {
-        const int tbNr = FindVariante(text, bahn.BahnNr);
+        const int tbNr = FindTbNr(text, bahn.BahnNr);
         if (tbNr < 1) Reject("Einfach-Modus: Kombination unbekannt");
         return {VarName(1), tbNr};
     }
@@ -175,15 +175,15 @@ TKombi TVerteilungImport::ParseKombi(const QString& text, const TBahnDef& bahn) 
 }
 
 bool TVerteilungImport::BahnHasKombi(const QString& text, const TBahnDef& bahn) {
-    if (bahn.SimpleModus) return FindVariante(text, bahn.BahnNr) > 0;
+    if (bahn.SimpleModus) return FindTbNr(text, bahn.BahnNr) > 0;
     return GetKombiFehler(NormalizeKombi(text, bahn), bahn).isEmpty();
 }
 
-int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
+int TVerteilungImport::FindTbNr(const QString& text, int bahnNr) {
     if (format_ == kfName) return FindTbNrByName(text, bahnNr);
-    if (format_ != kfNumber) return FindByIdAndName(text, bahnNr);
+    if (format_ != kfNumber) return FindTbNrByNameOrId(text, bahnNr);
     const QList<TVariante>& varianten = varianten_.Of(bahnNr);
-    const int tbNr = ParseVarianteNumber(text);
+    const int tbNr = ParseVarianteNumberOrReject(text);
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
@@ -213,7 +213,7 @@ bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) c
 
 // Finds a variant by its name or, if `text` has no name, by its id. Variants may be stored as
 // "id/name".
-int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
+int TVerteilungImport::FindTbNrByNameOrId(const QString& text, int bahnNr) {
     const TIdAndName named = ParseIdAndName(text, format_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {
         if (!variante.ImportVar.contains('/')) continue;

@@ -29,7 +29,7 @@ public:
     TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat form);
 
     // Call it for each line of an XML file before importing the first one.
-    void CollectVarianteName(const TImportLine& line);
+    void CollectVarianteAndLegOrder(const TImportLine& line);
     // These functions reject lines that don't match the stored data. ImportStaffel() may have
     // stored some legs by then.
     void ImportLaeufer(const TImportLine& line);
@@ -42,19 +42,19 @@ private:
     // number all places of the leg; IOF XML numbers the runners first, then the empty places.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
-    QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);
+    QList<int> ComputeLNrOrderOrReject(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});
     TKombi FindKombiOrReject(const TStaffel& staffel, int leg, const QString& text,
                              const QString& family);
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
-    TKombi ParseKombi(const QString& text, const TBahnDef& bahn);
+    TKombi ParseKombiOrReject(const QString& text, const TBahnDef& bahn);
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
-    QString FamilyOf(const TImportLine& line) const;
-    int FindVariante(const QString& text, int bahnNr); // 0 if there is none
+    QString CourseFamilyOf(const TImportLine& line) const;
+    int FindTbNr(const QString& text, int bahnNr); // 0 if there is none
     int FindTbNrByName(const QString& name, int bahnNr);
     bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
-    int FindByIdAndName(const QString& text, int bahnNr);
+    int FindTbNrByNameOrId(const QString& text, int bahnNr);
 
     const TKombiFormat format_;
     const TDataSet& bahnenDB_;
@@ -64,5 +64,5 @@ private:
     TSollPosten sollPosten_;
     std::map<int, std::set<QString>> varianteNames_; // in the file, by course, in upper case
     std::set<TStrecke> hasFirst_;         // legs for which the file has a runner with number 1
-    std::map<TStrecke, QList<int>> lNrs_; // cached results of ComputeLNrOrder
+    std::map<TStrecke, QList<int>> lNrs_; // cached results of ComputeLNrOrderOrReject
 };

@@ -39,7 +39,7 @@ QString Rounded(const QString& metres) {
 }
 
 // Accepts metres ("250") or kilometres with three decimals.
-int ParseLegMetres(QString text) {
+int ParseMetresOrKilometres(QString text) {
     const qsizetype mark = text.indexOf(text.contains('.') ? '.' : ',');
     if (mark >= 0) text.remove(mark, 1);
     return StrToIntVal(text, true);
@@ -151,8 +151,9 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadBranchChild(const TTag& tag) {
     if (tag.Is("CourseBranchId")) return TextInto(Teilbahn.Id);
     if (tag.Is("ControlCode")) return TextAppendedToList(Teilbahn.Posten);
     if (!tag.Is("LegLength")) return {};
-    return TElement{
-        .Content = [this](const QString& text) { Teilbahn.Length += ParseLegMetres(text); }};
+    return TElement{.Content = [this](const QString& text) {
+        Teilbahn.Length += ParseMetresOrKilometres(text);
+    }};
 }
 
 void TXMLImportCondes::AddKat(const QString& name, const QString& leg) {
@@ -208,7 +209,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
         controlId_.clear();
         units_.clear();
         return TElement{.Children = &TXMLImportCondes::ReadControlChild,
-                        .End = [this] { AddControl(); }};
+                        .End = [this] { AddUnitsOfControl(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
@@ -218,7 +219,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
     if (tag.Is("ClassCourseAssignment")) {
         KatzuBahn = {};
         return TElement{.Children = &TXMLImportCondes::ReadAssignmentChild,
-                        .End = [this] { WriteAssignment(); }};
+                        .End = [this] { WriteKatBahn(); }};
     }
     return {};
 }
@@ -230,7 +231,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadControlChild(const TTag& tag) {
 }
 
 // If the id of a control is no number, such as "A", the control gets the code of its first unit.
-void TXMLImportCondes::AddControl() {
+void TXMLImportCondes::AddUnitsOfControl() {
     if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
     for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
@@ -306,7 +307,7 @@ void TXMLImportCondes::WriteCourse() {
     WriteFields(head + NumericCodes(Bahn.Posten + Bahn.RandomPosten));
 }
 
-void TXMLImportCondes::WriteAssignment() {
+void TXMLImportCondes::WriteKatBahn() {
     const QString family = FirstNonEmpty(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
     WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);

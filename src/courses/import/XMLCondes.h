@@ -61,11 +61,11 @@ private:
     TChild ReadFinishChild(const TTag& tag);
     TChild ReadAssignmentChild(const TTag& tag);
     TElement ReadCourseControl(const TTag& tag);
-    void AddControl();
+    void AddUnitsOfControl();
     QString CodeOf(const QString& id) const { return codes_.value(id, id); }
     void AddReservePosten(const QString& code, const QString& reserve);
     void WriteCourse();
-    void WriteAssignment();
+    void WriteKatBahn();
 
     TBahn Bahn;
     TTeilbahn Teilbahn;

@@ -25,7 +25,7 @@ void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldI
     for (int i = 0; i < texts.size(); ++i) zeile.WriteFeld(texts[i], feldId, i + 1);
 }
 
-void ClearPostenCaptions(TZNReportWriter& report, int layout) {
+void ClearDefaultPostenCaptions(TZNReportWriter& report, int layout) {
     for (int i = 1; i <= MaxTeilPosten; ++i) {
         if (report.IsDefaultHeader(layout, Feld::Posten, i)) {
             report.UpdateRptColumnHeader(layout, {}, Feld::Posten, i);

@@ -63,7 +63,7 @@ TQVRptBahnBahnenForm::TQVRptBahnBahnenForm(QWidget* owner)
 }
 
 void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
-    ClearPostenCaptions(ReportWriter, TeilLine);
+    ClearDefaultPostenCaptions(ReportWriter, TeilLine);
 }
 
 void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
@@ -110,7 +110,7 @@ void TQVRptBahnBahnenTzForm::BeforeWrite() {
 }
 
 void TQVRptBahnBahnenTzForm::WriteBahn(int bahnNr) {
-    QList<TKatAnz> kats = zahlen_->CountTeamsByKat(bahnNr);
+    QList<TKatAnz> kats = zahlen_->CountTeilnehmerByKat(bahnNr);
     TKatAnz total;
     for (const TKatAnz& kat : kats) {
         total.Anz += kat.Anz;

@@ -19,7 +19,7 @@ static constexpr int LaeuferLine = 2;
 // since the export must contain them.
 static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
     const TBahnDef kombiMode{.SimpleModus = kombi.TbNr > 0};
-    return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);
+    return FormatKombi(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);
 }
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
@@ -67,15 +67,15 @@ const TKombiLaenge& TQVRptBahnVerteilungForm::KombiLength(int bahnNr, const TKom
 // --- The report ---
 
 void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
-    ClearPostenCaptions(ReportWriter, LaeuferLine);
+    ClearDefaultPostenCaptions(ReportWriter, LaeuferLine);
 }
 
 void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
     if (!LocateRecord(idNr)) return;
-    const std::size_t block = ReportWriter.BeginPageBlock();
+    const std::size_t block = ReportWriter.BeginUnbrokenBlock();
     WriteLine(1, idNr);
     ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { WriteLaeufer(); });
-    ReportWriter.EndPageBlock(block);
+    ReportWriter.EndUnbrokenBlock(block);
     ReportWriter.WriteLeer();
 }
 
@@ -102,7 +102,7 @@ void TQVRptBahnVerteilungForm::WriteBahn(TReportFelder& zeile, const TBahnDef& b
                                          const TKombi& kombi) {
     zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
     zeile.WriteFeld(bahn.Bez, Feld::BahnBez);
-    const QString text = KombiToText(kombi, bahn);
+    const QString text = FormatKombi(kombi, bahn);
     if (text.isEmpty())
         return zeile.WriteFeld((bahn.SimpleModus ? "#" : "") + KombiPlaceholder, Feld::Kombi);
     const TKombiLaenge& laenge = KombiLength(bahn.BahnNr, kombi);
@@ -127,7 +127,7 @@ QString TQVRptBahnVerteilungForm::GetCSVHeader() {
 }
 
 QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
-    const TQVTeilnExport team = FillTeilnExport(idNr, Style().Anzeige, dbs_);
+    const TQVTeilnExport team = FillTeilnExport(idNr, Formats().Anzeige, dbs_);
     if (!team.TeilnOK) return "???";
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
@@ -143,7 +143,7 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
 }
 
 QString TQVRptBahnVerteilungForm::GetLaeuferCSVLine(const TQVTeilnExport& team) {
-    const TQVTeilnStExport r = FillTeilnStExport(-1, Style().Anzeige, dbs_);
+    const TQVTeilnStExport r = FillTeilnStExport(-1, Formats().Anzeige, dbs_);
     const TKombi kombi = GetKombi(TeilnStDB);
     const int bahnNr = AktBahnNr(r.xmlOrgLNr);
     const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
@@ -178,14 +178,14 @@ void TQVRptBahnVerteilungForm::DefineLabelFields() {
 void TQVRptBahnVerteilungForm::WriteLabelFields(int idNr) {
     ILabelPrint& label = *LabelPrintout;
     label.WriteFeld(WKTitel, Feld::Wettkampf);
-    const TListStyle style = Style();
-    if (!LoadLabelTeiln(label, idNr, style.Anzeige, dbs_)) return;
+    const TListFormats formats = Formats();
+    if (!LoadLabelTeiln(label, idNr, formats.Anzeige, dbs_)) return;
     ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
     label.DeleteFields(Feld::Staffel);
     label.WriteFeld(GetStaffelText(), Feld::Staffel);
     int index = 0;
     ForEachLaeufer(idNr, [&](const TLaeuferKombi& runner) {
-        LoadLabelTeilnSt(label, -1, ++index, style.NameLayout, false, dbs_);
+        LoadLabelTeilnSt(label, -1, ++index, formats.NameLayout, false, dbs_);
         LoadLabelBahn(label, AktBahnNr(SplitLNr(runner.LNr).Leg), BahnenDB, index);
     });
 }

@@ -91,7 +91,7 @@ void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer
     for (const TLaeuferKombi& runner : laeufer) {
         if (runner.MapNr < 1) continue;
         const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.Leg()));
-        QString text = KombiToText(runner.Kombi, bahn);
+        QString text = FormatKombi(runner.Kombi, bahn);
         if (bahn.SimpleModus) {
             const QString name = teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
             const bool isNumber = !name.isEmpty() && name.front().isDigit();

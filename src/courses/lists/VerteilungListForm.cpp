@@ -45,7 +45,7 @@ TVerteilungListForm::TVerteilungListForm(QWidget* owner, const char* name, const
         {Feld::KatLang, [=, this] { return GetKatLang(katNr(), KatDB); }},
         {Feld::KatKurz, [=, this] { return GetKatKurz(katNr(), KatDB); }},
         {Feld::Startzeit,
-         [=, this](const TListStyle& style) { return style.ZeitText(GetStartZ1(katNr())); }},
+         [=, this](const TListFormats& formats) { return formats.ZeitText(GetStartZ1(katNr())); }},
         {Feld::StartNr, PositiveNumber(TeilnDB, Teiln::StartNr)},
         {Feld::Text1, Text(TeilnDB, Teiln::Text1)},
         {Feld::Text2, Text(TeilnDB, Teiln::Text2)},

@@ -32,8 +32,8 @@ QString GetUniqueBahnBez(TTableCursor& bahnen, int bahnNr) {
 
 } // namespace
 
-void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
-               const TKarteiTable& bahnTeilDB) {
+void StoreBahnAndTeile(const std::function<void()>& store, const TKarteiTable& bahnenDB,
+                       const TKarteiTable& bahnTeilDB) {
     const TField& bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr);
     const QVariant former = bahnNr.OldValue();
     TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
@@ -42,8 +42,8 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeileToBahn(teile, former.toInt(), bahnNr.AsInteger());
     }
-    AdjustBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
-                    bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
+    FilterAndAdjustBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                             bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();
 }
@@ -98,7 +98,7 @@ QString GetDefaultBahnBez(int bahnNr) {
     return MLText("Bahn") + ' ' + QString::number(bahnNr);
 }
 
-void CopyBahnTeil(TDataSet& source, TDataSet& target) {
+void CopyBahnTeilValues(TDataSet& source, TDataSet& target) {
     const std::vector<TField*> own =
         target.FieldList(Keys(BahnTeil::IdNr, BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var));
     for (int i = 0; i < target.FieldCount(); ++i) {

@@ -11,8 +11,8 @@ inline constexpr auto ChipsAlreadyReadText =
 
 // Stores the edited course with `store`, and adapts its parts. Call it from OnStore of the course
 // table.
-void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
-               const TKarteiTable& bahnTeilDB);
+void StoreBahnAndTeile(const std::function<void()>& store, const TKarteiTable& bahnenDB,
+                       const TKarteiTable& bahnTeilDB);
 
 // Call it in the transaction that changes the course's number.
 void ReplaceBahnInKats(TDataSet& katDB, int from, int to);
@@ -26,4 +26,4 @@ int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& 
 QString GetDefaultBahnBez(int bahnNr); // "Bahn 5"
 
 // Copies length, climb, imported name and controls into the part being edited in `target`.
-void CopyBahnTeil(TDataSet& source, TDataSet& target);
+void CopyBahnTeilValues(TDataSet& source, TDataSet& target);

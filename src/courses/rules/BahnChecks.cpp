@@ -170,7 +170,8 @@ QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen
     return bahnNrs;
 }
 
-void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen) {
+void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB,
+                              const TBahnDefs& bahnen) {
     const TKatBahnen kat = GetKatBahnen(katDB);
     const QList<int> missing = kat.LegsOn(KeineBahn);
     if (missing.size() == kat.AnzL()) return;
@@ -227,7 +228,7 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
 
 // --- Replacement controls ---
 
-bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
+bool CheckAndConfirmPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
     check.CheckEingabe(posReservDB, Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr));
     check.CheckFehler();
     const TField& codeNr = posReservDB.FieldByName(PosReserv::CodeNr);

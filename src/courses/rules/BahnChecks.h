@@ -35,7 +35,7 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // they had the same course before, or if `chosen` has a variant for each leg. In simple mode, legs
 // without a course get it too.
 QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen);
-void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
+void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
 // --- Printed maps ---
 
@@ -49,7 +49,7 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // Returns false if a control of the current pair (a control and its replacement) also belongs to
 // another pair, which deserves a warning.
-bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
+bool CheckAndConfirmPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, a control and its spare control. The
 // texts are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -7,7 +7,7 @@ TBahnCounts::TBahnCounts(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB
       staffeln_(ReadStaffelnByKat(teilnDB)),
       laeufer_(ReadRunnersWithMaps(teilnDB, teilnStDB)) {}
 
-QList<TKatAnz> TBahnCounts::CountTeamsByKat(int bahnNr) {
+QList<TKatAnz> TBahnCounts::CountTeilnehmerByKat(int bahnNr) {
     QList<TKatAnz> counts;
     for (const TKatBahnen& kat : kats_) {
         const QList<int> staffeln = staffeln_.value(kat.KatNr);
@@ -53,7 +53,7 @@ QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
         for (const int stIdNr : staffeln_.value(kat.KatNr)) {
             for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
                 if (kat.BahnNr(runner.Leg()) != bahn.BahnNr) continue;
-                const QString text = KombiToText(runner.Kombi, bahn);
+                const QString text = FormatKombi(runner.Kombi, bahn);
                 const bool isValid = GetKombiFehler(text, bahn).isEmpty();
                 const TKombi kombi = isValid ? TextToKombi(text) : TKombi();
                 TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];

@@ -29,7 +29,8 @@ class TBahnCounts {
 public:
     TBahnCounts(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB);
 
-    QList<TKatAnz> CountTeamsByKat(int bahnNr); // of the classes on this course, by class number
+    QList<TKatAnz>
+    CountTeilnehmerByKat(int bahnNr); // of the classes on this course, by class number
     QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
     // Returns the combinations that runners have, sorted by letters or number. The last entry has
     // an empty combination, and counts the runners without a valid one.

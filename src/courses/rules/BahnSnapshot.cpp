@@ -50,7 +50,7 @@ QList<int> TBahnSnapshot::PostenOf(int bahnNr, const TKombi& kombi) const {
     return posten;
 }
 
-void TBahnSnapshot::RestoreLostBahnen(const TBahnSnapshot& former) {
+void TBahnSnapshot::ReassignLostBahnenByName(const TBahnSnapshot& former) {
     for (TKatBahnen& kat : Kats) {
         for (const int leg : kat.LegsOn(KeineBahn)) {
             const QString bez = former.Bahnen.value(former.BahnNr(kat.KatNr, leg)).Bez;

@@ -36,7 +36,7 @@ struct TBahnSnapshot {
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
     // Gives each leg that has lost its course since `former` the new course with the same name.
-    void RestoreLostBahnen(const TBahnSnapshot& former);
+    void ReassignLostBahnenByName(const TBahnSnapshot& former);
     // Returns the parts of the combination. Empty if the course doesn't have it.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;

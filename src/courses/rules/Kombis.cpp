@@ -19,12 +19,12 @@ int ParseSimpleKombi(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
 }
 
-QString WithValue(const char* text, const QString& value) {
+QString MLTextWithValue(const char* text, const QString& value) {
     return MLText(text) + ' ' + value;
 }
 
 // Returns the legs with the same course as the leg `index`, including that one. Counts legs from 0.
-QList<int> IndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
+QList<int> LegIndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
     QList<int> group;
     for (int i = 0; i < bahnen.size(); ++i) {
         if (bahnen[i].BahnNr == bahnen[index].BahnNr) group += i;
@@ -49,12 +49,12 @@ bool HasEachVarianteOnce(const QStringList& texts, const QList<int>& group, cons
 
 // --- Reading and writing ---
 
-QString KombiToText(const TKombi& kombi) {
+QString FormatKombi(const TKombi& kombi) {
     const bool isSimple = kombi.Var == VarName(1) && kombi.TbNr != TKombi::NoTbNr;
     return isSimple ? FormatSimpleKombi(kombi.TbNr) : kombi.Var;
 }
 
-QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
+QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn) {
     if (bahn.HasSingleKombi())
         return bahn.SimpleModus ? FormatSimpleKombi(1) : VarName(1).repeated(bahn.AnzTb);
     if (!bahn.SimpleModus) return kombi.Var;
@@ -62,7 +62,7 @@ QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
 }
 
 QString StoredKombiText(const TKombi& kombi) {
-    return KombiToText(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
+    return FormatKombi(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
 TKombi TextToKombi(const QString& text) {
@@ -82,22 +82,22 @@ QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
         const int number = ParseSimpleKombi(text);
         if (number < 1) return MLText("Erlaubtes Format: #<Zahl>");
         if (number <= bahn.AnzVar) return {};
-        return WithValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
+        return MLTextWithValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
     }
     if (text.size() != bahn.AnzTb) {
-        return WithValue("Anzahl Teilbahnen dieser Bahn:", QString::number(bahn.AnzTb));
+        return MLTextWithValue("Anzahl Teilbahnen dieser Bahn:", QString::number(bahn.AnzTb));
     }
     const auto exists = [&](QChar var) {
         return var >= u'A' && var.unicode() - u'A' < bahn.AnzVar;
     };
     if (std::ranges::all_of(text, exists)) return {};
-    return WithValue("Erlaubte Varianten:", VarName(1) + " - " + VarName(bahn.AnzVar));
+    return MLTextWithValue("Erlaubte Varianten:", VarName(1) + " - " + VarName(bahn.AnzVar));
 }
 
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
     const TBahnDef& bahn = bahnen[leg - 1];
     if (bahn.AnzTb <= 0 || bahn.AnzVar <= 0) return {};
-    const auto position = static_cast<int>(IndexesOnSameBahn(bahnen, leg - 1).indexOf(leg - 1));
+    const auto position = static_cast<int>(LegIndexesOnSameBahn(bahnen, leg - 1).indexOf(leg - 1));
     if (bahn.SimpleModus) return FormatSimpleKombi(position % bahn.AnzVar + 1);
     QString text;
     for (int part = 0; part < bahn.AnzTb; ++part) {
@@ -108,10 +108,10 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
 
 // --- Forking ---
 
-int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen) {
+int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen) {
     for (int i = 0; i < bahnen.size(); ++i) {
         if (bahnen[i].SimpleModus) continue;
-        if (!HasEachVarianteOnce(texts, IndexesOnSameBahn(bahnen, i), bahnen[i])) return i + 1;
+        if (!HasEachVarianteOnce(texts, LegIndexesOnSameBahn(bahnen, i), bahnen[i])) return i + 1;
     }
     return 0;
 }
@@ -134,7 +134,7 @@ void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBa
     }
     check.CheckFehler();
 
-    const int leg = FindWrongForking(texts, bahnen);
+    const int leg = FindWronglyForkedLeg(texts, bahnen);
     if (leg == 0 ||
         check.Confirm({}, MLText(WrongForking) + '\n' + MLText("Trotzdem speichern?"))) {
         return;
@@ -149,7 +149,7 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
     for (const TLaeuferKombi& runner : laeufer) {
         if (runner.MapNr != 1) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.Leg())) : TBahnDef();
-        const QString text = KombiToText(runner.Kombi, bahn);
+        const QString text = FormatKombi(runner.Kombi, bahn);
         if (text.isEmpty()) return ksMissing;
         if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
             texts[runner.Leg() - 1] = bahn.HasSingleKombi() ? text : StoredKombiText(runner.Kombi);
@@ -162,7 +162,7 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (!bahnen.contains(kat->BahnNr(i + 1))) return ksInconsistent;
         if (!GetKombiFehler(texts[i], legs[i]).isEmpty()) return ksWrong;
         if (legs[i].SimpleModus) continue;
-        const QList<int> group = IndexesOnSameBahn(legs, i);
+        const QList<int> group = LegIndexesOnSameBahn(legs, i);
         if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return ksWrong;
         if (!HasEachVarianteOnce(texts, group, legs[i])) return ksWrong;
     }

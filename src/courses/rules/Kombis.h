@@ -12,10 +12,10 @@ class IEingabeCheck;
 
 // --- Reading and writing ---
 
-QString KombiToText(const TKombi& kombi); // without the imported name
+QString FormatKombi(const TKombi& kombi); // without the imported name
 // Returns the runner's combination as a number or as letters, as the course requires. Empty if he
 // has none. If the course has only one combination, returns that one.
-QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
+QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his combination.
 QString StoredKombiText(const TKombi& kombi);
 TKombi TextToKombi(const QString& text); // text must be valid
@@ -37,7 +37,7 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 
 // Returns the first leg that breaks the rule of forking, or 0. The rule: if a team runs a normal
 // course on n legs, these legs have the first n variants of each forked part, each variant once.
-int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
+int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
 // Marks errors at the fields KombiField(leg).
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);

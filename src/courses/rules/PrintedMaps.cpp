@@ -27,8 +27,8 @@ namespace {
 
 using TKarte = TBahnSnapshot::TPrintedMap;
 
-TLaeuferByKombi CollectLaeuferByKombi(const TBahnSnapshot& current,
-                                      const std::function<bool(const TKarte& karte)>& condition) {
+TLaeuferByKombi FindPrintedMaps(const TBahnSnapshot& current,
+                                const std::function<bool(const TKarte& karte)>& condition) {
     TLaeuferByKombi runners;
     for (const TKarte& karte : current.PrintedMaps) {
         if (!condition(karte)) continue;
@@ -49,8 +49,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
 
 // Returns whether the leg's course lacked the runner's combination even before the change, so that
 // his map can't show it. Returns false if the leg has a new course, which his map may show.
-bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
-                     const TBahnSnapshot& current) {
+bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
+                           const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
     const TKombi kombi = previous.Kombis[karte.IdNr];
     return kombi != TKombi() && bahnNr == previous.BahnNr(karte.KatNr, karte.Leg()) &&
@@ -60,7 +60,7 @@ bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
 bool IsMapWrong(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     const QList<int> printed = PostenOf(karte, previous), posten = PostenOf(karte, current);
     if (posten.isEmpty()) return false;
-    return printed.isEmpty() ? WasKombiMissing(karte, previous, current) : printed != posten;
+    return printed.isEmpty() ? WasKombiMissingBefore(karte, previous, current) : printed != posten;
 }
 
 bool IsKombiLost(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
@@ -72,12 +72,12 @@ bool IsKombiLost(const TKarte& karte, const TBahnSnapshot& previous, const TBahn
 } // namespace
 
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
-    return CollectLaeuferByKombi(
+    return FindPrintedMaps(
         current, [&](const TKarte& karte) { return IsMapWrong(karte, previous, current); });
 }
 
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
-    return CollectLaeuferByKombi(previous, [&](const TKarte& karte) {
+    return FindPrintedMaps(previous, [&](const TKarte& karte) {
         const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
         const QList<int> printed = PostenOf(karte, previous);
         return !printed.isEmpty() && current.Bahnen.contains(bahnNr) &&
@@ -89,13 +89,13 @@ TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnaps
 }
 
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
-    const TLaeuferByKombi falsch = CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+    const TLaeuferByKombi falsch = FindPrintedMaps(current, [&](const TKarte& karte) {
         return IsMapWrong(karte, previous, current) || IsKombiLost(karte, previous, current);
     });
     if (falsch.empty()) return {};
     constexpr int MostLines = 10; // beyond that, the changed legs are listed instead of the runners
     QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = FindChangedBahnen(previous, current);
+    if (lines.size() > MostLines) lines = FindLegsWithOtherBahn(previous, current);
     lines.prepend(MLText("Laeufer, deren gedruckte Karte dann nicht mehr gilt: %1")
                       .arg(CountLaeufer(falsch)));
     return lines.join('\n');
@@ -105,7 +105,7 @@ TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSna
                                    const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
-    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+    return FindPrintedMaps(current, [&](const TKarte& karte) {
         const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
         return ofFile.contains(bahnNr) && !IsMapWrong(karte, previous, current) &&
                !std::ranges::includes(gelesen, current.TeileOf(bahnNr, current.Kombis[karte.IdNr]));
@@ -118,7 +118,7 @@ TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
         return snapshot.VarianteNameOf(snapshot.BahnNr(karte.KatNr, karte.Leg()),
                                        snapshot.Kombis[karte.IdNr]);
     };
-    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+    return FindPrintedMaps(current, [&](const TKarte& karte) {
         const QString former = nameIn(previous, karte), name = nameIn(current, karte);
         bool wasNumber = false;
         former.toInt(&wasNumber);
@@ -127,13 +127,13 @@ TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
 }
 
 TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
-    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+    return FindPrintedMaps(current, [&](const TKarte& karte) {
         const TKombi former = previous.Kombis[karte.IdNr];
         return former != TKombi() && former != current.Kombis[karte.IdNr];
     });
 }
 
-QStringList FindChangedBahnen(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+QStringList FindLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     QStringList texts;
     for (const TKatBahnen& kat : current.Kats) {
         for (const int leg : kat.Legs()) {

@@ -9,8 +9,8 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
-                  const TBahnDef& bahn) {
+bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                     const TBahnDef& bahn) {
     return !GetKombiFehler(StoredKombiText(runner.Kombi), bahn).isEmpty() ||
            runner.Kombi == FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
@@ -28,7 +28,7 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
-        if (!GetsLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
+        if (!FollowsLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
     }
 }
@@ -68,7 +68,7 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
             const TKombi kombi = KombiOfMap(vorlage, leg, runner.MapNr);
             if (kombi == runner.Kombi || !std::ranges::count(vorlage, leg, &TLaeuferKombi::Leg))
                 continue;
-            if (!GetsLegKombi(runner, staffel, legs.value(leg - 1))) continue;
+            if (!FollowsLegKombi(runner, staffel, legs.value(leg - 1))) continue;
             plan.push_back({runner, kombi});
         }
     }
@@ -76,10 +76,10 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
 }
 
 // Returns the combinations by leg; an empty list if no leg has one.
-QStringList KombiTexts(const TLaeuferKombis& laeufer) {
+QStringList KombiTextsByLeg(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        texts += KombiToText(FirstRunnerOfLeg(laeufer, leg).Kombi);
+        texts += FormatKombi(FirstRunnerOfLeg(laeufer, leg).Kombi);
     }
     return texts.join(QString()).isEmpty() ? QStringList() : texts;
 }
@@ -92,7 +92,7 @@ int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln
     QStringList first;
     int count = 0;
     for (const int team : staffeln) {
-        const QStringList texts = KombiTexts(laeufer.value(team));
+        const QStringList texts = KombiTextsByLeg(laeufer.value(team));
         if (texts.isEmpty() || texts == first) break;
         if (count++ == 0) first = texts;
     }
@@ -104,13 +104,13 @@ TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>
     TTableCursor runners(teilnStDB);
     TVerluste verluste;
     for (const TKombiChange& neu : ComputeKombiChanges(runners, staffeln, anzVorlagen, legs)) {
-        if (!KombiToText(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombis];
+        if (!FormatKombi(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombis];
     }
     return verluste;
 }
 
-void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
-                        const QList<TBahnDef>& legs) {
+void StoreKombisFromTemplates(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                              int anzVorlagen, const QList<TBahnDef>& legs) {
     TTableCursor runners(teilnStDB);
     TTableTransaction transaction({&runners});
     for (TKombiChange& neu : ComputeKombiChanges(runners, staffeln, anzVorlagen, legs)) {

@@ -9,7 +9,8 @@
 
 // Returns whether the runner gets a combination that is stored for his whole leg. He keeps his own
 // combination if it differs from that of the leg's first runner and the course has it.
-bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
+bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                     const TBahnDef& bahn);
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //
@@ -32,9 +33,9 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first anzVorlagen teams, at least one, are templates. The other teams get their combinations
-// in turn, without a check. CopyTemplateKombis() stores all or nothing. CountOverwrittenKombis()
-// counts the combinations that would be replaced.
+// in turn, without a check. StoreKombisFromTemplates() stores all or nothing.
+// CountOverwrittenKombis() counts the combinations that would be replaced.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
-void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
-                        const QList<TBahnDef>& legs);
+void StoreKombisFromTemplates(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                              int anzVorlagen, const QList<TBahnDef>& legs);

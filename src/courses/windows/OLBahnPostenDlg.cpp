@@ -147,17 +147,17 @@ void TOLBahnPostenForm::UpdatePostenList(int place) {
         for (int i = 0; i < posten_.size(); ++i) tvBahn->AddRecord({i + 1, posten_[i]});
     }
     tvBahn->SetTopRow(top);
-    SetInsertIndex(place);
+    MoveInsertMarkerTo(place);
 }
 
-void TOLBahnPostenForm::SetInsertIndex(int place) {
+void TOLBahnPostenForm::MoveInsertMarkerTo(int place) {
     const int count = static_cast<int>(posten_.size());
     if (count > 0) {
         tvBahn->FocusRow(std::min(place, count - 1));
         tvBahn->ScrollToRow(tvBahn->FocusedRow());
     }
     insertIndex_ = std::min(place, count);
-    tvBahn->ShowMarker(insertIndex_);
+    tvBahn->ShowInsertMarker(insertIndex_);
 }
 
 // Moves the insert position behind the new control. Rejects a control next to itself, in case the
@@ -185,7 +185,7 @@ void TOLBahnPostenForm::RemoveFocusedPosten() {
 void TOLBahnPostenForm::ConnectKeys() {
     tvBahn->OnFocusedRecordChanged = [this] {
         insertIndex_ = std::max(0, tvBahn->FocusedRow());
-        tvBahn->ShowMarker(insertIndex_);
+        tvBahn->ShowInsertMarker(insertIndex_);
     };
     tvBahn->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         handled = ForwardDigitKey(e);
@@ -195,11 +195,11 @@ void TOLBahnPostenForm::ConnectKeys() {
         case Qt::Key_Delete:
             return RemoveFocusedPosten();
         case Qt::Key_Up:
-            return SetInsertIndex(std::max(0, insertIndex_ - 1));
+            return MoveInsertMarkerTo(std::max(0, insertIndex_ - 1));
         case Qt::Key_Down:
-            return SetInsertIndex(insertIndex_ + 1);
+            return MoveInsertMarkerTo(insertIndex_ + 1);
         case Qt::Key_End:
-            return SetInsertIndex(MaxTeilPosten);
+            return MoveInsertMarkerTo(MaxTeilPosten);
         default:
             handled = false;
         }
@@ -246,16 +246,16 @@ void TOLBahnPostenForm::ConnectMouse() {
     tvAlle->OnCellDblClick = [this](const TGridHit&) { InsertFocusedPosten(); };
     tvBahn->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         if (e->type() != QEvent::MouseButtonPress) return;
-        if (hit.Part == TGridHit::BelowRows) SetInsertIndex(MaxTeilPosten);
-        if (hit.Part == TGridHit::Cell) SetInsertIndex(hit.Row);
+        if (hit.Part == TGridHit::BelowRows) MoveInsertMarkerTo(MaxTeilPosten);
+        if (hit.Part == TGridHit::Cell) MoveInsertMarkerTo(hit.Row);
     };
     drag_.OnStart = [this](QString& text) { text = QString::number(FocusedCode(*drag_.Source())); };
     drag_.OnOver = [this](const TGridDragPlace& at, bool& accept) {
         accept = at.View == tvBahn || (at.View == tvAlle && drag_.Source() == tvBahn);
-        at.View == tvBahn ? tvBahn->ShowMarker(DropIndex(at)) : tvBahn->HideMarker();
+        at.View == tvBahn ? tvBahn->ShowInsertMarker(DropIndex(at)) : tvBahn->HideInsertMarker();
     };
     drag_.OnDrop = [this](const TGridDragPlace& at) { HandleDrop(at); };
-    drag_.OnEnd = [this] { tvBahn->ShowMarker(insertIndex_); };
+    drag_.OnEnd = [this] { tvBahn->ShowInsertMarker(insertIndex_); };
 }
 
 int TOLBahnPostenForm::DropIndex(const TGridDragPlace& at) const {

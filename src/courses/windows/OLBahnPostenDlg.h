@@ -41,7 +41,7 @@ private:
     void ShowHints(bool show);
 
     void UpdatePostenList(int place);
-    void SetInsertIndex(int place);
+    void MoveInsertMarkerTo(int place);
     void Insert(int place, int codeNr); // only beeps if the list is full
     void InsertFocusedPosten();
     void RemoveFocusedPosten();

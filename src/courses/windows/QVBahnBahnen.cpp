@@ -78,7 +78,7 @@ void TQVBahnBahnenForm::BuildBahnenView() {
     view.OnFocusedRecordChanged = [this] { ShowBahnTeile(); };
     WorkDB.AfterEdit = [this](TDataSet&) { isWarned_ = false; };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
-        StoreBahn(store, WorkDB, RefBahnteilDB);
+        StoreBahnAndTeile(store, WorkDB, RefBahnteilDB);
     };
 }
 
@@ -180,7 +180,7 @@ void TQVBahnBahnenForm::RefreshData() {
 
 void TQVBahnBahnenForm::RestoreOrgGridLayout() {
     TBahnWorkForm::RestoreOrgGridLayout();
-    if (BottomPanel->isVisible()) RestoreDetailLayout();
+    if (BottomPanel->isVisible()) RestoreOrgDetailLayout();
 }
 
 void TQVBahnBahnenForm::OptimizeWorkGrid() {
@@ -199,7 +199,7 @@ void TQVBahnBahnenForm::HandleViewChange() {
     HelpContext = IsBahnenView() ? BahnenHelp : PostenHelp;
     txDeleteConfirm =
         MLText(IsBahnenView() ? "Bahn wirklich loeschen?" : "Posten wirklich loeschen?");
-    ShowHint();
+    ShowDefaultHint();
 }
 
 void TQVBahnBahnenForm::EnableOwnControls() {
@@ -211,7 +211,7 @@ void TQVBahnBahnenForm::EnableOwnControls() {
 
 void TQVBahnBahnenForm::ShowBahnTeile() {
     if (Creating || Closing) return;
-    FilterDetails(BahnTeil::BahnNr, Bahnen::BahnNr);
+    FilterAndRefreshDetails(BahnTeil::BahnNr, Bahnen::BahnNr);
     EnableOwnControls();
 }
 
@@ -291,7 +291,7 @@ QString TQVBahnBahnenForm::VerlusteIfDeleted() const {
 void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;
-    WorkDBBeforeDelete(WorkDB);
+    ConfirmDeletionOrAbort(WorkDB);
     RunOrAbort([this] { DeleteBahn(BahnNr(), WorkDB, RefBahnteilDB); });
     CopyIdNr.reset();
     WorkDB.Refresh();
@@ -332,7 +332,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
 void TQVBahnBahnenForm::EditPosten() {
     if (!BahnTeilDB.Active() || BahnTeilDB.IsEmpty()) return;
     if (!IsEditingDetail()) BahnTeilDB.Refresh(); // another PC may have changed the list
-    AbortIfReplaced(BahnTeilDB);
+    AbortOnceIfReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsStoredInSimpleModus());
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
@@ -347,21 +347,21 @@ void TQVBahnBahnenForm::EditPosten() {
 
 void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
     TBahnWorkForm::HandleMessage(message);
-    if (auto* posten = message.As<TPostenListeMsg>()) StorePosten(*posten);
+    if (auto* posten = message.As<TPostenListeMsg>()) StorePostenOrAbort(*posten);
 }
 
 // Stores the part's new list of controls. If the part can't be saved, it stays in edit mode with
 // the new list.
-void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
+void TQVBahnBahnenForm::StorePostenOrAbort(TPostenListeMsg& message) {
     // If another PC has changed the controls, the dialog shows the new ones after the message.
     auto showStoredPosten = qScopeGuard([this] {
         const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
         if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;
     });
-    EditRecord(BahnTeilDB); // doesn't notice if another PC has changed the controls
+    EditRecordOrAbort(BahnTeilDB); // doesn't notice if another PC has changed the controls
     if (ReadQVBahnPostenFromDB(BahnTeilDB) != shownPosten_) {
         BahnTeilDB.Cancel();
-        ShowRecordChangedAbort(MessageBoxOwner(), RecordText(BahnTeilDB));
+        ShowRecordChangedAbort(MessageBoxOwner(), FocusedRecordText(BahnTeilDB));
     }
     showStoredPosten.dismiss();
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
@@ -383,6 +383,6 @@ void TQVBahnBahnenForm::btn_BahnTeilPasteClick() {
     if (!CopyIdNr || BahnTeilDB.IsEmpty() || !RefBahnteilDB.Locate(BahnTeil::IdNr, *CopyIdNr)) {
         return SystemBeep();
     }
-    EditRecord(BahnTeilDB);
-    CopyBahnTeil(RefBahnteilDB, BahnTeilDB);
+    EditRecordOrAbort(BahnTeilDB);
+    CopyBahnTeilValues(RefBahnteilDB, BahnTeilDB);
 }

@@ -22,7 +22,9 @@ protected:
     void OptimizeWorkGrid() override;
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
-    void ShowHint() override { WriteHint(IsBahnenView() ? "<F8>: Bahnen<->Teilbahnen" : ""); }
+    void ShowDefaultHint() override {
+        WriteHint(IsBahnenView() ? "<F8>: Bahnen<->Teilbahnen" : "");
+    }
     void HandleMessage(TZNMessage& message) override;
 
     void BeforeInsert() override;
@@ -51,7 +53,7 @@ private:
     QWidget* MessageBoxOwner(); // the dialog of controls while it is open, otherwise this window
     void CheckBahnTeil();
     void EditPosten();
-    void StorePosten(TPostenListeMsg& message);
+    void StorePostenOrAbort(TPostenListeMsg& message);
     void btn_BahnteilCopyClick();
     void btn_BahnTeilPasteClick();
 

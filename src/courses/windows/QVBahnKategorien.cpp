@@ -87,7 +87,7 @@ void TQVBahnKategorienForm::ValidateRecord() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     BahnenDB.Refresh();
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
-    CheckKatBahnen(check, WorkDB, bahnen);
+    CheckAndConfirmKatBahnen(check, WorkDB, bahnen);
     CopyFormerVarianteNumbers(bahnen);
     if (AktWK()) ConfirmWrongMaps(check, WorkDB, *AktWK());
     WarnIfChipsRead(this);

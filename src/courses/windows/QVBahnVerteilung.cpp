@@ -101,7 +101,7 @@ void TQVBahnVerteilungForm::BuildExampleGrid() {
     auto* grid = AddControl<TZNGrid>(spWorkBottom, "TipGrid");
     tvTip = grid->AddView("tvTip");
     grid->AddLevel("TipLevel", {}, tvTip);
-    AttachGrid(*grid);
+    PersistGridLayout(*grid);
     tvTip->Options = {.Editing = false, .ColumnSorting = false, .ColumnFiltering = false};
     tvTip->AddColumns({{"LNr", "Nr", 45, cvShown, IntegerCells(2)},
                        {"Bahn", "Bahn", 240},
@@ -141,7 +141,7 @@ void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
 
 void TQVBahnVerteilungForm::OpenTables() {
     TBahnWorkForm::OpenTables();
-    ReadBahnen();
+    RefreshBahnen();
     LoadKombis();
 }
 
@@ -154,11 +154,11 @@ void TQVBahnVerteilungForm::AfterVisible() {
 void TQVBahnVerteilungForm::RefreshData() {
     TBahnWorkForm::RefreshData();
     if (Geaendert() || !WorkDB.Active()) return;
-    ReadBahnen();
+    RefreshBahnen();
     LoadKombis();
 }
 
-void TQVBahnVerteilungForm::ReadBahnen() {
+void TQVBahnVerteilungForm::RefreshBahnen() {
     for (TKarteiTable* table : {&KatDB, &BahnenDB, &BahnTeilDB}) table->Refresh();
     kats_ = ReadKatBahnen(KatDB);
     bahnen_ = ReadBahnDefs(BahnenDB);
@@ -187,7 +187,7 @@ void TQVBahnVerteilungForm::LoadFocusedKombis() {
 void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         tvWorkGridDB->SetValue(row, LegColumn(leg),
-                               KombiToText(FirstRunnerOfLeg(laeufer, leg).Kombi));
+                               FormatKombi(FirstRunnerOfLeg(laeufer, leg).Kombi));
     }
 }
 
@@ -224,7 +224,7 @@ QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TB
 }
 
 void TQVBahnVerteilungForm::ValidateRecord() {
-    ReadBahnen(); // another window may have changed the courses
+    RefreshBahnen(); // another window may have changed the courses
     const TGridRecord row = tvWorkGridDB->FocusedRecord();
     if (KatOf(row).AnzL() == 0) {
         ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
@@ -236,7 +236,7 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     for (int i = 0; i < texts.size(); ++i) {
         texts[i] = NormalizeTypedKombi(texts[i].trimmed(), legs[i]);
         const bool isClear = hasAny && texts[i].isEmpty() && legs[i].HasSingleKombi();
-        if (isClear) texts[i] = KombiToText({}, legs[i]);
+        if (isClear) texts[i] = FormatKombi({}, legs[i]);
         LegColumn(i + 1).SetVisible(true);
         tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);
     }
@@ -313,7 +313,7 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         !FrageNein(this, "Kombinationen verteilen", VerlusteQuestionText(question, verluste))) {
         return;
     }
-    RunOrAbort([&] { CopyTemplateKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
+    RunOrAbort([&] { StoreKombisFromTemplates(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
     RecheckCardsOfTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
     RefreshData();
 }

@@ -36,7 +36,7 @@ private:
     TZNGridColumn& LegColumn(int leg) const;
     TKatBahnen KatOf(TGridRecord row) const; // has no legs if the class doesn't exist
 
-    void ReadBahnen();
+    void RefreshBahnen();
     void LoadKombis(); // of all rows
     void LoadFocusedKombis();
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);

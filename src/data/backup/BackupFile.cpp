@@ -149,7 +149,7 @@ void RestoreBackup(const QString& extractedVerz, const QString& verz) {
     TVerzSwap swap(verz);
     swap.ReplaceImportHistory(extractedVerz);
     const QStringList taken = ImportHistoryFiles(extractedVerz);
-    for (const QString& file : ExcludeUserFiles(DataFiles(extractedVerz), verz)) {
+    for (const QString& file : ExcludeExistingUserFiles(DataFiles(extractedVerz), verz)) {
         if (!taken.contains(file)) swap.Daten().Add(file);
     }
     swap.MergeLogs(WithSlash(extractedVerz) + LogsFolder);

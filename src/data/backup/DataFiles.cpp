@@ -13,7 +13,7 @@
 #include "tables/engine/SharedFiles.h"
 
 static QFileInfoList FilesOf(const QString& verz) {
-    return QDir(FindPath(verz)).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name);
+    return QDir(PathAsOnDisk(verz)).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name);
 }
 
 static bool IsLock(const QFileInfo& file) {
@@ -53,7 +53,7 @@ QStringList FilesWithoutBackups(const QString& verz) {
 
 QStringList ImportHistoryFiles(const QString& verz) {
     QStringList files;
-    const QString file = FindPath(WithSlash(verz) + LastLinesFile);
+    const QString file = PathAsOnDisk(WithSlash(verz) + LastLinesFile);
     if (QFileInfo::exists(file)) files += file;
     return files;
 }
@@ -65,7 +65,7 @@ static bool IsTablePart(const QFileInfo& file) {
     const QString name = file.completeBaseName();
     return TableParts.contains(file.suffix(), Qt::CaseInsensitive) &&
            (names.contains(name, Qt::CaseInsensitive) ||
-            QFileInfo::exists(FindPath(WithSlash(file.path()) + name + ".idx")));
+            QFileInfo::exists(PathAsOnDisk(WithSlash(file.path()) + name + ".idx")));
 }
 
 QStringList ConflictCopies(const QString& verz) {
@@ -94,7 +94,7 @@ QStringList FilesMadeByProgram(const QString& verz) {
     return files;
 }
 
-QStringList ExcludeUserFiles(const QStringList& files, const QString& verz) {
+QStringList ExcludeExistingUserFiles(const QStringList& files, const QString& verz) {
     if (files.isEmpty()) return files;
     const auto key = [](const QString& file) { return QFileInfo(file).fileName().toCaseFolded(); };
     QSet<QString> kept;

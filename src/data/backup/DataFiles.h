@@ -25,7 +25,7 @@ QStringList FilesMadeByProgram(const QString& verz);
 
 // Returns those of `files` that a backup or copy may write to the folder `verz`. Leaves out the
 // user's own files that exist there. All files must be from one folder.
-QStringList ExcludeUserFiles(const QStringList& files, const QString& verz);
+QStringList ExcludeExistingUserFiles(const QStringList& files, const QString& verz);
 
 // Call this in a catch block. Shows the exception to the user, unless it is EAbort.
 void ShowCurrentException(class QWidget* owner);

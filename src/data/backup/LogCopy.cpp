@@ -58,7 +58,7 @@ void CopyTable(const QStringList& files, const QString& folder, const QString& n
     }
 }
 
-void MergeTable(const TLogFolders& places, const QString& name) {
+void KeepFullerTableOrBoth(const TLogFolders& places, const QString& name) {
     const QStringList files = TableFiles(places.From, name), present = TableFiles(places.To, name);
     const QString kept = NameWithTimestamp(name);
     if (!present.isEmpty()) {
@@ -80,8 +80,8 @@ void MergeTable(const TLogFolders& places, const QString& name) {
 
 // --- Others ---
 
-void MergeFile(const TLogFolders& places, const QFileInfo& file) {
-    const QFileInfo there(FindPath(WithSlash(places.To) + file.fileName()));
+void KeepFullerFileOrBoth(const TLogFolders& places, const QFileInfo& file) {
+    const QFileInfo there(PathAsOnDisk(WithSlash(places.To) + file.fileName()));
     if (there.exists()) {
         const QByteArray ours = ReadWholeFile(file.filePath());
         const QByteArray theirs = ReadWholeFile(there.filePath());
@@ -96,7 +96,7 @@ void MergeFile(const TLogFolders& places, const QFileInfo& file) {
     CopyFileSafely(file.filePath(), WithSlash(places.New) + there.fileName());
 }
 
-void MergeSingleFolder(const QString& from, const QString& to) {
+void MergeSingleLogFolder(const QString& from, const QString& to) {
     QDir().mkpath(to);
     TFileSwap swap(to);
     MergeLogFolder(from, to, swap);
@@ -113,7 +113,7 @@ void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, boo
         const QFileInfo info(file);
         if (info.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
             tables += info.completeBaseName();
-            MergeTable(places, info.completeBaseName());
+            KeepFullerTableOrBoth(places, info.completeBaseName());
         }
     }
     for (const QString& file : DataFiles(from)) {
@@ -121,14 +121,14 @@ void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, boo
         const QFileInfo info(file);
         const bool isPart = parts.contains(info.suffix(), Qt::CaseInsensitive) &&
                             tables.contains(info.completeBaseName());
-        if (!isPart) MergeFile(places, info);
+        if (!isPart) KeepFullerFileOrBoth(places, info);
     }
 }
 
 void MergeAllLogs(const QString& from, const QString& to) {
     GetDefaultSession().DropConnections();
-    MergeSingleFolder(from, to);
+    MergeSingleLogFolder(from, to);
     for (const QString& name : QDir(from).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        MergeSingleFolder(WithSlash(from) + name, WithSlash(to) + name);
+        MergeSingleLogFolder(WithSlash(from) + name, WithSlash(to) + name);
     }
 }

@@ -56,7 +56,7 @@ void TOLWKSichernForm::InitData() {
     lbl_Schluessel->setVisible(!IsArchiv && HasServiceKey(SourceVerz()));
     const bool isFirst = LastFile().isEmpty();
     if (isFirst) QDir().mkpath(BackupDefaultVerz());
-    fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
+    fld_Dateiname->SetDateinameOrDocuments(isFirst ? BackupDefaultVerz() : LastFile());
     // An automatic name contains the time of the backup, so each backup needs a new name.
     if (isFirst || TAppCfg::IsAutoBackupFile(LastFile())) btn_AutoNameClick();
 }
@@ -66,8 +66,8 @@ void TOLWKSichernForm::btn_AutoNameClick() {
     QString verz = IsFolder(text) ? text : text.left(text.lastIndexOf('/') + 1);
     if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
     // If the folder can't be created, OK reports the error.
-    RunQuietly(this, [&] { QDir().mkpath(FindPath(verz)); });
-    fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));
+    RunQuietly(this, [&] { QDir().mkpath(PathAsOnDisk(verz)); });
+    fld_Dateiname->SetDateinameOrDocuments(AppCfg().GetAutoBackupFile(verz, IsArchiv));
     fld_Dateiname->setFocus();
 }
 
@@ -81,7 +81,7 @@ void TOLWKSichernForm::ValidateData() {
 
 // Asks before a backup is overwritten. The proposed file may be the backup of another competition.
 void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
-    const QFileInfo file(FindPath(fileName));
+    const QFileInfo file(PathAsOnDisk(fileName));
     if (!file.exists()) return;
     const QString other = OtherWKNameInBackup(fileName, SourceVerz());
     const QString text = other.isEmpty()
@@ -94,7 +94,7 @@ void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
 // Asks before damaged tables are backed up, since a good former backup may be all that is left of
 // them.
 void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
-    const bool isThere = QFileInfo::exists(FindPath(LastFile()));
+    const bool isThere = QFileInfo::exists(PathAsOnDisk(LastFile()));
     const char* question =
         isThere ? "Soll die vorhandene Sicherung trotzdem ersetzt werden?" : "Trotzdem sichern?";
     const QString text = MLText("Diese Daten sind beschaedigt:") + '\n' + damaged.join('\n') +

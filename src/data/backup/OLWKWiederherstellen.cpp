@@ -43,12 +43,13 @@ QString PreserveTempVerz(const QString& tempVerz) {
 
 // Only checks reading, since backups are often write-protected.
 void CheckBackupReadable(QWidget* owner, const QString& fileName) {
-    if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
+    if (!QFile(PathAsOnDisk(fileName)).open(QIODevice::ReadOnly))
+        ShowNoRightsAbort(owner, fileName);
 }
 
 QString LastChangeText(const QString& verz) {
     const QFileInfoList tables =
-        QDir(FindPath(verz)).entryInfoList({"*.dat"}, QDir::Files, QDir::Time);
+        QDir(PathAsOnDisk(verz)).entryInfoList({"*.dat"}, QDir::Files, QDir::Time);
     return tables.isEmpty() ? QString() : MomentText(tables.first().lastModified());
 }
 
@@ -121,7 +122,7 @@ void TOLWKWiederherstellenForm::InitData() {
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
-    fld_Dateiname->SetDateiname(fileName);
+    fld_Dateiname->SetDateinameOrDocuments(fileName);
     ShowRestoreMode();
 }
 
@@ -181,7 +182,7 @@ void TOLWKWiederherstellenForm::CheckRestoreFile() {
     DeleteTempVerz();
     RestoreZipOK = false;
     const QString fileName = fld_Dateiname->Dateiname();
-    const bool isChosen = FileVerzExists(fileName) && QFileInfo(FindPath(fileName)).isFile();
+    const bool isChosen = FileVerzExists(fileName) && QFileInfo(PathAsOnDisk(fileName)).isFile();
     RestoreZipOK = isChosen && fileName.endsWith(BackupExt, Qt::CaseInsensitive) &&
                    Extract(fileName) && TidyAndTestWKOfApp(TempVerz, WKapp, false);
     fld_WKBez->setText(RestoreZipOK ? LastInspectedWK().Bez
@@ -239,7 +240,7 @@ void TOLWKWiederherstellenForm::CheckAndSetNewVerz() {
 
 void TOLWKWiederherstellenForm::ConfirmOverwrite() {
     RestoreVerz = VerzToOverwrite();
-    if (HasDataOfOtherKind(Kind(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
+    if (TidyAndTestForOtherKind(Kind(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
     const QString inhalt =
         OverwriteDetailsText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);
     CloseAllTables();

@@ -16,7 +16,7 @@ bool TRepairSchema::HasCurrentLayout(const QString& tableName, const QString& db
     return false;
 }
 
-QString TRepairSchema::VersionWithFormerLayouts(const QStringList& tables) const {
+QString TRepairSchema::LastVersionWithFormerLayouts(const QStringList& tables) const {
     const auto isFormer = [&](const QString& dbVersion) {
         return std::ranges::none_of(
             tables, [&](const QString& name) { return HasCurrentLayout(name, dbVersion); });

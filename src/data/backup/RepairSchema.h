@@ -23,7 +23,7 @@ struct TRepairSchema {
     // Returns whether data of the version `dbVersion` has the present layout of the table.
     bool HasCurrentLayout(const QString& tableName, const QString& dbVersion) const;
     // Returns the newest former data version in which none of these tables has its present layout.
-    QString VersionWithFormerLayouts(const QStringList& tables) const;
+    QString LastVersionWithFormerLayouts(const QStringList& tables) const;
 };
 
 TRepairSchema RepairSchemaOfWK();

@@ -31,7 +31,7 @@ static void DeleteTableFiles(const QString& verz, const QString& tableName) {
     for (const QString& file : TableFiles(verz, tableName)) DeleteUnusedFile(file);
 }
 
-static void CopyTableFiles(const QString& from, const QString& to, const QString& tableName) {
+static void ReplaceTableFiles(const QString& from, const QString& to, const QString& tableName) {
     DeleteTableFiles(to, tableName);
     for (const QString& file : TableFiles(from, tableName)) {
         CopyFileSafely(file, WithSlash(to) + QFileInfo(file).fileName());
@@ -44,7 +44,7 @@ static QByteArray ReadDataFile(const QString& verz, const QString& tableName) {
 }
 
 // A data file that ends within its header, as after a power cut, counts as missing.
-static bool IsMissing(const QString& verz, const QString& tableName) {
+static bool IsMissingOrCutOff(const QString& verz, const QString& tableName) {
     if (!TKarteiTable(verz, tableName).Exists()) return true;
     const QString dataFile = TableFiles(verz, tableName).value(0);
     return QFileInfo::exists(dataFile) && QFileInfo(dataFile).size() < kartei::FileHeaderSize;
@@ -123,14 +123,14 @@ TTableRepair::~TTableRepair() {
 void TTableRepair::ReadTable(const QString& tableName) {
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
-    befund.IsMissing = IsMissing(verz_, tableName);
+    befund.IsMissing = IsMissingOrCutOff(verz_, tableName);
     tabelle.Digest = DigestOf(verz_, tableName);
     const QByteArray data = ReadDataFile(verz_, tableName);
     if (befund.IsMissing) {
         befund.RecordsBefore =
             std::max<int>(HeaderOf(data).RecordCount, 0); // negative if the header is damaged
     } else {
-        CopyTableFiles(verz_, readVerz_.path(), tableName);
+        ReplaceTableFiles(verz_, readVerz_.path(), tableName);
         tabelle.HasStoredLayout = !HasCurrentLayout(tableName, data);
         befund.WasDamaged = !IsSound(tableName);
         if (!tabelle.HasStoredLayout) {
@@ -233,11 +233,11 @@ QString TTableRepair::StoredDBVersion() const {
 QString TTableRepair::DBVersionFromLayouts() const {
     QStringList formerTables;
     for (const QString& name : schema_.Tables.sliced(1)) {
-        if (IsMissing(verz_, name)) continue;
+        if (IsMissingOrCutOff(verz_, name)) continue;
         const QByteArray data = ReadDataFile(verz_, name);
         if (!HasCurrentLayout(name, data)) formerTables << name;
     }
-    return schema_.VersionWithFormerLayouts(formerTables);
+    return schema_.LastVersionWithFormerLayouts(formerTables);
 }
 
 // --- Copying ---
@@ -256,7 +256,7 @@ TTableRepair::CopyRecords(const QString& tableName,
         return befund;
     }
     if (isSettings) {
-        CopySettings(tabelle);
+        RebuildSettings(tabelle);
         return befund;
     }
     if (befund.IsMissing) return befund;
@@ -282,7 +282,7 @@ TTableRepair::CopyRecords(const QString& tableName,
 
 // Keeps the stored layout. The upgrade converts the table when the folder is opened.
 void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tableName) {
-    CopyTableFiles(readVerz_.path(), tempVerz_, tableName);
+    ReplaceTableFiles(readVerz_.path(), tempVerz_, tableName);
     TKarteiTable table(tempVerz_, tableName);
     table.Open();
     tabelle.TableResult.RecordsAfter = table.RecordCount();
@@ -300,7 +300,7 @@ static QVariant PlausibleSetting(const TField& field) {
     return isNumber && (value.toInt() < 0 || value.toInt() > Zeit::Tag) ? QVariant() : value;
 }
 
-void TTableRepair::CopySettings(TTableState& tabelle) {
+void TTableRepair::RebuildSettings(TTableState& tabelle) {
     const QString& tableName = schema_.Tables.front();
     TKarteiTable settings(tempVerz_, tableName);
     settings.Open(); // with the one record of a new competition
@@ -333,13 +333,13 @@ void TTableRepair::CopySettings(TTableState& tabelle) {
 QStringList TTableRepair::RepairTeamsAndRunners() const {
     if (HasFormerDBVersion() || !schema_.Tables.contains(TeilnSt::Table)) return {};
     const TLostRunners lost = FindLostRunners(tempVerz_);
-    if (!lost.IsEmpty()) RepairLostRunners(tempVerz_, lost);
-    return lost.MissingKatAndClubLines() + lost.TeamLines();
+    if (!lost.IsEmpty()) CreateMissingRecords(tempVerz_, lost);
+    return lost.MissingKatAndClubLines() + lost.IncompleteTeamLines();
 }
 
 // --- Taking over ---
 
-QString TTableRepair::ReplaceOldTables() {
+QString TTableRepair::ReplaceOldTablesOrAbort() {
     const QString oldVerz = UnusedRepairVerz(verz_);
     TVerzSwap swap(verz_);
     for (const QString& name : schema_.Tables) {

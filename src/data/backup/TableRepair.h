@@ -3,7 +3,7 @@
 //     TTableRepair repair(wkVerz, RepairSchemaOfWK());
 //     for (const QString& name : repair.Tables()) repair.ReadTable(name);
 //     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
-//     const QString oldFiles = repair.ReplaceOldTables();
+//     const QString oldFiles = repair.ReplaceOldTablesOrAbort();
 //
 // Tables of the present data version are read with the program's own layouts, since those in the
 // files may be damaged. Older tables are read with the layouts in their files, and keep them. If a
@@ -54,7 +54,7 @@ public:
 
     // Puts all new tables in place, and returns the folder with the old files. If another program
     // has a table open or has changed one, tells the user and throws EAbort.
-    QString ReplaceOldTables();
+    QString ReplaceOldTablesOrAbort();
     // Returns false if files stay in the folder, such as files of the user.
     bool DeleteTempVerz() const;
 
@@ -77,7 +77,7 @@ private:
     bool HasFormerDBVersion() const { return !dbVersion_.startsWith(schema_.DBVersion); }
 
     void CopyWithStoredLayout(TTableState& tabelle, const QString& tableName);
-    void CopySettings(TTableState& tabelle);
+    void RebuildSettings(TTableState& tabelle);
 
     const QString verz_;
     TRepairSchema schema_;

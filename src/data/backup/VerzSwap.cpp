@@ -10,11 +10,12 @@
 #include "platform/files/Files.h"
 
 static void EnsureVerz(const QString& verz) {
-    if (!QDir().mkpath(FindPath(verz))) throw EFileError("Ordner kann nicht erstellt werden", verz);
+    if (!QDir().mkpath(PathAsOnDisk(verz)))
+        throw EFileError("Ordner kann nicht erstellt werden", verz);
 }
 
 TVerzSwap::TVerzSwap(const QString& verz)
-    : verz_(verz), isNew_(!QFileInfo::exists(FindPath(verz))) {
+    : verz_(verz), isNew_(!QFileInfo::exists(PathAsOnDisk(verz))) {
     CheckMount(verz_);
     EnsureVerz(verz_);
     daten_.emplace(verz_);

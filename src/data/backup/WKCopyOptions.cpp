@@ -39,14 +39,14 @@ using TValues = std::vector<std::pair<QString, QVariant>>;
 
 // Returns whether the file belongs to a table such as olEventsCfg, which links the competition to
 // an online event. A copy with this table would send its results to the former event.
-bool IsServiceLinkTable(const QString& file) {
+bool IsCfgTable(const QString& file) {
     const QString name = QFileInfo(file).completeBaseName();
     return name.endsWith("Cfg", Qt::CaseInsensitive) &&
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
 // Clears what the club has paid and ordered. The record must be in edit state.
-void ClearPayments(TDataSet& clubDB) {
+void ClearSondergelder(TDataSet& clubDB) {
     for (int i = 1; i <= 5; ++i) {
         clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
         clubDB.FieldByName(Club::SG(i)).SetValue(0.0);
@@ -76,10 +76,10 @@ private:
     void RemapKatBahnen();
     void ClearTeilnData();
     void DeleteReserveTeams();
-    void ClearDuplicateRecords();
+    void EmptyDuplicateRecords();
 
     void StepProgress(const QString& text);
-    void CopyTables(const QString& verz, const QStringList& names);
+    void AddTablesToSwap(const QString& verz, const QStringList& names);
     void CopyReferencedAdressen(const QString& tableName, const QStringList& fields);
     void EditAllRecords(const QString& tableName, const std::function<void(TDataSet& table)>& edit);
     void SetInAllRecords(const QString& tableName, const TValues& values);
@@ -116,14 +116,14 @@ void TWKCopier::StepProgress(const QString& text) {
 
 // Also removes the target's links to online services.
 void TWKCopier::CreateZielWK() {
-    for (const QFileInfo& index : QDir(FindPath(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
+    for (const QFileInfo& index : QDir(PathAsOnDisk(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
             swap_.Daten().Remove(file);
         }
     }
     DBLocaleId = TKarteiTable(kopie_.QuellVerz, WKCfg::Table).LocaleID();
     for (const char* name : WKIniFiles) {
-        const QString file = FindPath(WithSlash(kopie_.ZielVerz) + name);
+        const QString file = PathAsOnDisk(WithSlash(kopie_.ZielVerz) + name);
         if (QFileInfo::exists(file)) swap_.Daten().Remove(file);
     }
     CreateNeuenWK(neuVerz_);
@@ -131,7 +131,7 @@ void TWKCopier::CreateZielWK() {
     InitKatTypDB(katTypDB);
 }
 
-void TWKCopier::CopyTables(const QString& verz, const QStringList& names) {
+void TWKCopier::AddTablesToSwap(const QString& verz, const QStringList& names) {
     for (const QString& name : names) {
         const QStringList files = TableFiles(verz, name);
         if (files.isEmpty()) throw EFileError("Datei nicht gefunden", WithSlash(verz) + name);
@@ -159,7 +159,7 @@ void TWKCopier::SetInAllRecords(const QString& tableName, const TValues& values)
 
 void TWKCopier::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
-    CopyTables(kopie_.CopiesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
+    AddTablesToSwap(kopie_.CopiesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
     const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
     const bool hasCards = (kopie_.All || kopie_.Teiln) && !kopie_.TeilnClearZiel;
@@ -190,9 +190,9 @@ void TWKCopier::CopyWKCfg() {
 void TWKCopier::CopyAllFiles() {
     const QStringList teamFiles = ImportHistoryFiles(kopie_.QuellVerz);
     for (const QString& file :
-         ExcludeUserFiles(FilesWithoutBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
+         ExcludeExistingUserFiles(FilesWithoutBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
-        if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLinkTable(file)) continue;
+        if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsCfgTable(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasTargetWebPunchIni()) continue;
         StepProgress(name);
         if (!teamFiles.contains(file)) swap_.Daten().Add(file);
@@ -208,7 +208,8 @@ void TWKCopier::CopyAllFiles() {
 }
 
 bool TWKCopier::HasTargetWebPunchIni() const {
-    return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
+    return !kopie_.IsNew &&
+           QFileInfo::exists(PathAsOnDisk(WithSlash(kopie_.ZielVerz) + WebPunchIni));
 }
 
 // Removes the event numbers of services that deliver radio punches, but not their addresses.
@@ -227,11 +228,11 @@ void TWKCopier::ClearWebEventIds() {
 
 void TWKCopier::CopyClubs() {
     StepProgress(MLText("Kopiere Vereine"));
-    CopyTables(kopie_.QuellVerz, {Adress::Table, Club::Table});
+    AddTablesToSwap(kopie_.QuellVerz, {Adress::Table, Club::Table});
     TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
     CopyReferencedAdressen(Club::Table,
                            {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
-    if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearPayments);
+    if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearSondergelder);
 }
 
 // Copies the addresses to which the copied table refers.
@@ -262,7 +263,7 @@ void TWKCopier::CopyReferencedAdressen(const QString& tableName, const QStringLi
 
 void TWKCopier::CopyKat() {
     StepProgress(MLText("Kopiere Kategorien"));
-    CopyTables(kopie_.QuellVerz, KatTables);
+    AddTablesToSwap(kopie_.QuellVerz, KatTables);
     ClearKatData();
     if (!kopie_.IsNew && !kopie_.Bahnen) RestoreKatBahnen();
 }
@@ -299,14 +300,14 @@ void TWKCopier::ClearKatData() {
 
 void TWKCopier::CopyBahnen() {
     StepProgress(MLText("Kopiere Bahnen"));
-    CopyTables(kopie_.QuellVerz, BahnTables);
+    AddTablesToSwap(kopie_.QuellVerz, BahnTables);
     if (!kopie_.IsNew && !kopie_.Kat) RemapKatBahnen();
 }
 
 // Gives each class of the open competition the copied course with the name of its former one.
 void TWKCopier::RemapKatBahnen() {
     const TWriteFreeze still(kopie_.ZielVerz);
-    CopyTables(kopie_.ZielVerz, {Kat::Table});
+    AddTablesToSwap(kopie_.ZielVerz, {Kat::Table});
     TOpenedTable formerDB(kopie_.ZielVerz, Bahnen::Table), bahnenDB(neuVerz_, Bahnen::Table);
     EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
@@ -322,7 +323,7 @@ void TWKCopier::RemapKatBahnen() {
 
 void TWKCopier::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
-    CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + RaceDataTables);
+    AddTablesToSwap(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + RaceDataTables);
     swap_.ReplaceImportHistory(kopie_.QuellVerz);
     CopyReferencedAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
@@ -333,7 +334,7 @@ void TWKCopier::ClearTeilnData() {
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : RaceDataTables) TKarteiTable(neuVerz_, name).EmptyTable();
         DeleteReserveTeams();
-        ClearDuplicateRecords();
+        EmptyDuplicateRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
                 {Teiln::NCKommentar, Null},
@@ -378,7 +379,7 @@ void TWKCopier::DeleteReserveTeams() {
 
 // On a leg with extra runners, the runner who counts for the team has a second record that only
 // holds his result. In a copy without results, this record becomes an empty place.
-void TWKCopier::ClearDuplicateRecords() {
+void TWKCopier::EmptyDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {
         return std::pair(runners.Int(TeilnSt::StIdNr), SplitLNr(runners.Int(TeilnSt::LNr)).Leg);

@@ -64,7 +64,7 @@ static void UpgradeKat(TTableUpgrade& step) {
 }
 
 static void UpgradeTeiln(TTableUpgrade& step) {
-    step.Rebuild("ArTeiln", CreateArTeilnDB, InitArTeilnRec);
+    step.RebuildIfPresent("ArTeiln", CreateArTeilnDB, InitArTeilnRec);
 }
 
 void TArchivDaten::UpdateDB() {

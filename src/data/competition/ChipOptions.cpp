@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-static bool HasZielCode(const TChipOptions& options, int code, int zielpostenTyp) {
+static bool IsZielCodeOfTyp(const TChipOptions& options, int code, int zielpostenTyp) {
     return options.PunchZielzeit && options.ZielpostenTyp == zielpostenTyp &&
            std::ranges::count(options.DazeZielCodeNr, code) > 0;
 }
 
 bool TChipOptions::IsDazeZielCode(int code) const {
-    return HasZielCode(*this, code, 0);
+    return IsZielCodeOfTyp(*this, code, 0);
 }
 
 bool TChipOptions::IsDazeZielCode1(int code) const {
-    return HasZielCode(*this, code, 1);
+    return IsZielCodeOfTyp(*this, code, 1);
 }
 
 bool TChipOptions::IsDazeZielPosten(int code, TChipSystem chipSystem) const {

@@ -53,14 +53,14 @@ void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString&
     cfg.WriteAppCfgWKVerz();
 }
 
-bool HasDataOfOtherKind(const TDataKind& art, const QString& verz) {
+bool TidyAndTestForOtherKind(const TDataKind& art, const QString& verz) {
     const TWKContent inhalt = TidyAndInspectWKFolder(verz, art.WKApp, true);
     if (inhalt == wiThisApp || inhalt == wiOtherApp) return inhalt == wiOtherApp;
     const QString otherTable = art.IsArchiv() ? Teiln::Table : ArTeiln::Table;
-    return QFileInfo::exists(FindPath(WithSlash(verz) + otherTable + ".dat"));
+    return QFileInfo::exists(PathAsOnDisk(WithSlash(verz) + otherTable + ".dat"));
 }
 
-void ConfirmNetworkChange(QWidget* owner, const QString& verz) {
+void ConfirmChangeOnServer(QWidget* owner, const QString& verz) {
     if (IsNetzwerkLaufwerk(verz) &&
         !FrageNein(owner, "Einstellungen auf dem Server",
                    "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
@@ -93,7 +93,7 @@ static bool IsInUseError(const EKarteiEngineError& error) {
 // competition meanwhile.
 bool HasOpenTables(const QString& verz) {
     std::vector<std::unique_ptr<TKarteiTable>> tables;
-    for (const QString& name : QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files)) {
+    for (const QString& name : QDir(PathAsOnDisk(verz)).entryList({"*.dat"}, QDir::Files)) {
         auto table = std::make_unique<TKarteiTable>(verz, name);
         table->SetExclusive(true);
         try {
@@ -124,7 +124,7 @@ QString UnusedRepairVerz(const QString& verz) {
 // Finds tables by their index files, since a damaged table can't be opened.
 void DeleteTablesAndIniFiles(const QString& verz) {
     GetDefaultSession().DropConnections();
-    for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
+    for (const QString& index : QDir(PathAsOnDisk(verz)).entryList({"*.idx"}, QDir::Files)) {
         const QString name = QFileInfo(index).completeBaseName();
         for (const char* extension : {".dat", ".blb", ".idx"}) DeleteFiles(verz, name + extension);
     }
@@ -144,7 +144,7 @@ static bool IsLogVerzShared(const QString& verz) {
         const QString other = WithSlash(root) + name;
         return !root.isEmpty() && other != verz && GetLogVerzName(other) == GetLogVerzName(verz) &&
                (!DoesFolderAnswer(other.toStdString() + '/') ||
-                QFileInfo::exists(FindPath(other + "/WKCfg.Dat")));
+                QFileInfo::exists(PathAsOnDisk(other + "/WKCfg.Dat")));
     });
 }
 
@@ -159,14 +159,14 @@ static bool IsFolderMadeByProgram(const QString& name) {
 TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz) {
     const QString logVerz = GetLogVerzName(verz);
     const bool hasRaceLogs =
-        art.IsArchiv() && !QDir(FindPath(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
+        art.IsArchiv() && !QDir(PathAsOnDisk(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
     const bool areLogsShared = hasRaceLogs || IsLogVerzShared(verz);
     GetDefaultSession().DropConnections(); // otherwise the folder would count as in use
     TDeletionResult rest;
     RemoveWKFromLogVerz(verz);
     if (!areLogsShared && !DeleteVerz(logVerz)) rest.NotDeleted += logVerz;
 
-    const QDir folder(FindPath(verz));
+    const QDir folder(PathAsOnDisk(verz));
     for (const QString& name : folder.entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
         if (IsFolderMadeByProgram(name)) QDir(folder.filePath(name)).removeRecursively();
     }

@@ -28,12 +28,12 @@ extern const TDataKind ArchivKind;
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
 // Returns whether the folder holds data of another kind, even if its settings can't be read.
-bool HasDataOfOtherKind(const TDataKind& art, const QString& verz);
+bool TidyAndTestForOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 
 // Asks before settings on a network drive are changed, since they apply to all users. Throws EAbort
 // if the user declines.
-void ConfirmNetworkChange(QWidget* owner, const QString& verz);
+void ConfirmChangeOnServer(QWidget* owner, const QString& verz);
 
 // Closes all tables of the program by opening a new session of the engine.
 void CloseAllTables();

@@ -31,5 +31,5 @@ void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
                      const TTableUpgrade::TCreateTable& createKat,
                      const TTableUpgrade::TInitRec& initKat) {
     step.ReplaceWithoutRecords(katName + "Typ", CreateKatTypTable, InitKatTypDB);
-    step.Rebuild(katName, createKat, initKat, RenumberKatTypes);
+    step.RebuildIfPresent(katName, createKat, initKat, RenumberKatTypes);
 }

@@ -8,7 +8,7 @@
 #include <QFileInfo>
 
 static QString NormalizedVerz(const QString& wkVerz) {
-    return QDir::cleanPath(NormalizePath(wkVerz));
+    return QDir::cleanPath(ToForwardSlashes(wkVerz));
 }
 
 static QStringList ReadWKsOfLogVerz(const QString& logVerz) {
@@ -55,10 +55,10 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
 
 // Returns false if the competition's folder is missing although its root folder exists: then it was
 // deleted without this program.
-static bool MayVerzExist(const QString& wkVerz) {
+static bool MayWKExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
-           QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
-           !QFileInfo::exists(FindPath(QFileInfo(wkVerz).path()));
+           QFileInfo::exists(PathAsOnDisk(wkVerz + "/WKCfg.dat")) ||
+           !QFileInfo::exists(PathAsOnDisk(QFileInfo(wkVerz).path()));
 }
 
 QStringList OtherWKsInLogVerz(const QString& wkVerz) {
@@ -66,7 +66,7 @@ QStringList OtherWKsInLogVerz(const QString& wkVerz) {
     ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](const QStringList& users) { others = users; });
     const QString self = NormalizedVerz(wkVerz);
     others.removeIf([&](const QString& user) {
-        return user.compare(self, Qt::CaseInsensitive) == 0 || !MayVerzExist(user);
+        return user.compare(self, Qt::CaseInsensitive) == 0 || !MayWKExist(user);
     });
     return others;
 }

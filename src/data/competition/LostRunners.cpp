@@ -49,7 +49,7 @@ static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor
     std::erase_if(open, [](const auto& team) { return team.second <= 0; });
     for (const int idNr : open | std::views::keys) {
         if (teilnDB.Locate(Teiln::IdNr, idNr)) {
-            lost.TeamsWithoutRunners[idNr] = GetStaffelText(teilnDB, clubDB).simplified();
+            lost.TeamsWithoutRunners[idNr] = GetStartNrAndTeamBez(teilnDB, clubDB).simplified();
         }
     }
     return lost;
@@ -67,7 +67,7 @@ QStringList TLostRunners::MissingKatAndClubLines() const {
     return lines;
 }
 
-QStringList TLostRunners::TeamLines() const {
+QStringList TLostRunners::IncompleteTeamLines() const {
     QStringList lines;
     for (const auto& [idNr, team] : TeamsWithoutRunners)
         lines += team + ": " + MLText("Laeufer fehlen");
@@ -99,7 +99,7 @@ void ReportLostRunners(const QString& wkVerz) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }
     constexpr int mostLines = 6;
-    QStringList lines = lost.TeamLines();
+    QStringList lines = lost.IncompleteTeamLines();
     if (const auto more = lines.size() - mostLines; more > 0) {
         lines = lines.first(mostLines) << MLText("und %1 weitere Staffeln").arg(more);
     }
@@ -115,7 +115,7 @@ void ReportLostRunners(const QString& wkVerz) {
                           "Protokoll nennt, geben Sie danach neu ein."));
 }
 
-void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost) {
+void CreateMissingRecords(const QString& wkVerz, const TLostRunners& lost) {
     TTableCursor kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
         runners(TKarteiTable(wkVerz, TeilnSt::Table));
     const int end = GetNewIdNr(teams) + 100'000; // higher numbers are damaged

@@ -18,7 +18,7 @@ struct TLostRunners {
                MissingClubs.empty();
     }
     // These functions return translated lines.
-    QStringList TeamLines() const;              // one for each team that a repair can mend
+    QStringList IncompleteTeamLines() const; // one for each team that a repair can mend
     QStringList MissingKatAndClubLines() const;
 };
 // Throws if the tables can't be read. Also throws if something seems to be missing while another PC
@@ -29,4 +29,4 @@ TLostRunners FindLostRunners(const QString& wkVerz);
 void ReportLostRunners(const QString& wkVerz);
 // Adds empty places to teams without runners. If a runner's team is missing, creates it without a
 // class.
-void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost);
+void CreateMissingRecords(const QString& wkVerz, const TLostRunners& lost);

@@ -20,7 +20,7 @@ QString TOLWKDaten::GetDatenUnvollstText() const {
 }
 
 void TOLWKDaten::ReadInsCodes() {
-    RunWithWKCfg(false, [this](TDataSet& table) {
+    RunWithWKCfgOrAbort(false, [this](TDataSet& table) {
         InsCodeList = table.FieldByName(WKCfg::WKInsCodeList).AsString();
         const TField& last = table.FieldByName(WKCfg::WKLastInsCode);
         LastInscode = last.IsNull() ? -1 : last.AsInteger();
@@ -28,7 +28,7 @@ void TOLWKDaten::ReadInsCodes() {
 }
 
 void TOLWKDaten::WriteInsCodes() {
-    RunWithWKCfg(true, [this](TDataSet& table) {
+    RunWithWKCfgOrAbort(true, [this](TDataSet& table) {
         table.FieldByName(WKCfg::WKInsCodeList).SetValue(InsCodeList);
         table.FieldByName(WKCfg::WKLastInsCode).SetValue(LastInscode);
     });
@@ -68,7 +68,7 @@ void UpgradeLogDB(TKarteiTable& log, const TLogKind& kind) {
     if (HasField(log, kind.NewField)) return;
     const TUpgradeLock lock(log.DatabaseName());
     TTableUpgrade step(log.DatabaseName());
-    step.Rebuild(log.TableName(), kind.Create, kind.InitRec, [&](TKarteiTable& table) {
+    step.RebuildIfPresent(log.TableName(), kind.Create, kind.InitRec, [&](TKarteiTable& table) {
         TField& field = table.FieldByName(kind.NewField);
         for (table.First(); !table.Eof(); table.Next()) {
             table.Edit();

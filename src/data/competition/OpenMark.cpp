@@ -25,20 +25,20 @@ static QString PCOfOpenMark(const QString& name) {
     return name.mid(Start.size()).section(' ', 0, -2);
 }
 
-void MarkAsOpen(const QString& verz) {
+void SetOpenMark(const QString& verz) {
     static std::optional<TFileLock> mark;
     mark.reset();
     if (verz.isEmpty()) return;
     try {
-        mark.emplace(WithSlash(FindPath(verz)) + OpenMarkFileName(verz));
+        mark.emplace(WithSlash(PathAsOnDisk(verz)) + OpenMarkFileName(verz));
         mark->AllowReading(); // otherwise a synchronisation service couldn't copy the file
     } catch (const EKarteiEngineError& error) {
         qWarning() << error.what();
     }
 }
 
-QStringList PCsWithOpenWK(const QString& verz) {
-    const QDir folder(FindPath(verz));
+QStringList PCsOfOtherWKUsers(const QString& verz) {
+    const QDir folder(PathAsOnDisk(verz));
     QStringList pcs;
     for (const QString& name : folder.entryList({Start + '*' + End}, QDir::Files)) {
         const QString path = folder.filePath(name);
@@ -52,7 +52,7 @@ QStringList PCsWithOpenWK(const QString& verz) {
 
 QStringList DeleteCopyMarksAndListPCs(const QString& verz) {
     if (IsNetzwerkLaufwerk(verz)) return {};
-    const QDir folder(FindPath(verz));
+    const QDir folder(PathAsOnDisk(verz));
     QStringList pcs;
     for (const QString& name : folder.entryList({Start + '*' + LocalMarkSuffix}, QDir::Files)) {
         if (PCOfOpenMark(name) == QSysInfo::machineHostName()) continue;

@@ -6,9 +6,9 @@
 
 // Marks the competition in the folder `verz` as open in this program. If `verz` is empty, no
 // competition is marked. The mark ends with the program, even after a crash. Ignores errors.
-void MarkAsOpen(const QString& verz);
+void SetOpenMark(const QString& verz);
 
-QStringList PCsWithOpenWK(const QString& verz); // names of the PCs
+QStringList PCsOfOtherWKUsers(const QString& verz); // names of the PCs
 
 // Returns the PCs that have a synchronised copy of the folder open on their own disk, or had it
 // open when the program was killed.

@@ -22,7 +22,7 @@ class TAktWKDaten : public IWKDaten {
 public:
     void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
     void ReadWKCfg() override { aktWK->ReadWKCfg(); }
-    int ReadTimeBasisVersion() override { return aktWK->ReadTimeBasisVersion(); }
+    int RefreshAndGetTimeBasisVersion() override { return aktWK->RefreshAndGetTimeBasisVersion(); }
     int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
     TWKZeitFormat GetCalcZeitFormat() const override { return aktWK->ChipOptions.WKCalcZeitFormat; }
 };
@@ -120,7 +120,7 @@ const TCfgPart CfgParts[]{
       WKCfg::WKPunchZielzeit, WKCfg::WKZielPostenTyp, WKCfg::WKChipOptionsOK}},
 };
 
-bool IsFieldOfWindow(int context, const QString& field) {
+bool IsFieldStoredByWindow(int context, const QString& field) {
     const auto part = std::find_if(std::begin(CfgParts), std::end(CfgParts),
                                    [&](const TCfgPart& p) { return p.Context == context; });
     if (part == std::end(CfgParts)) return true;
@@ -190,7 +190,7 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
 
 void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
     for (const TCfgField& field : CfgFields(*this)) {
-        if (!IsFieldOfWindow(context, field.Name)) continue;
+        if (!IsFieldStoredByWindow(context, field.Name)) continue;
         const QVariant value = ValueOf(field);
         const auto read = storedSettings_.constFind(field.Name);
         if (read != storedSettings_.cend() && *read == value) continue;
@@ -206,7 +206,7 @@ void TQVWKDaten::MergeChangesOfOtherPCs(const TSettings& shown) {
     }
 }
 
-int TQVWKDaten::ReadTimeBasisVersion() {
+int TQVWKDaten::RefreshAndGetTimeBasisVersion() {
     ReadWKCfg();
     return timeBasisVersion_;
 }
@@ -253,7 +253,7 @@ bool TQVWKDaten::ConfirmDBUpdate() {
 void TQVWKDaten::UpdateDB() {
     WasUpdateAI = false;
     while (!HasAktDBVersionPrefix()) {
-        const QString next = RunUpgradeStep(aktWKVerz, DBVersion);
+        const QString next = UpgradeByOneStep(aktWKVerz, DBVersion);
         if (next.isEmpty()) break;
         WasUpdateAI |= DBVersion == "V110BL";
         DBVersion = next;

@@ -43,7 +43,7 @@ public:
     // system and chip options, which determine what stored times and read cards mean. Windows that
     // show or accept times compare the number before storing. It stays valid within a transaction
     // on the teams.
-    int ReadTimeBasisVersion();
+    int RefreshAndGetTimeBasisVersion();
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 
     // Includes the date, since another competition may be copied into the same folder.
@@ -76,7 +76,7 @@ public:
 protected:
     QString GetWKApp() const override { return "QV"; }
     void InitWKDBList() override;
-    bool IsKnownDBVersion() const override { return DBVersion <= "V120AF"; } // see RunUpgradeStep
+    bool IsKnownDBVersion() const override { return DBVersion <= "V120AF"; } // see UpgradeByOneStep
     bool HasAktDBVersionPrefix() const override;
     bool ConfirmDBUpdate() override;
     void UpdateDB() override;

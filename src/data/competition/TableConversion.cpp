@@ -6,7 +6,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "platform/files/Files.h"
 
-void RunTableConversion(const std::function<void()>& change) {
+void RunTableConversionOrAbort(const std::function<void()>& change) {
     const TWaitCursor wait;
     try {
         change();

@@ -7,7 +7,7 @@
 
 // Calls `change` with the wait cursor. If a table or file can't be converted, tells the user and
 // throws EAbort.
-void RunTableConversion(const std::function<void()>& change);
+void RunTableConversionOrAbort(const std::function<void()>& change);
 
 // Deletes the backup files that the engine leaves after rebuilding tables.
 void DeleteBackupFiles(const QString& folder);

@@ -51,20 +51,20 @@ static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
 
 void TUrWKDaten::Create(const QString& wkVerz) {
     SetAktDBVersion();
-    aktWKVerz = NormalizePath(wkVerz);
+    aktWKVerz = ToForwardSlashes(wkVerz);
     while (aktWKVerz.size() > 1 && aktWKVerz.endsWith('/')) aktWKVerz.chop(1);
     SetDirectories();
     CheckMount(aktWKVerz);
     for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz, IsRemote())}) {
         if (TUpgradeLock::IsInterrupted(verz)) {
-            RunTableConversion([&] { const TUpgradeLock bringsBackOldTables(verz); });
+            RunTableConversionOrAbort([&] { const TUpgradeLock bringsBackOldTables(verz); });
         } else {
-            TUpgradeLock::DeleteLeftovers(verz);
+            TUpgradeLock::RestoreOrDeleteLeftovers(verz);
         }
     }
     // Skips a folder without tables: ReadWKCfg() tells the user that it is no competition.
     const bool holdsTables = HasTablesOfApp(aktWKVerz, GetWKApp());
-    if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
+    if (holdsTables || QFileInfo::exists(PathAsOnDisk(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
         OpenTableOrAbort(settings, GetDatenUnvollstText());
         if (holdsTables && !AreSettingsSound(settings)) {
@@ -87,7 +87,8 @@ bool TUrWKDaten::IsRemote() const {
 
 void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
-    FindPath(WithSlash(aktWKVerz)); // throws if the disk doesn't answer, since the folder may exist
+    PathAsOnDisk(
+        WithSlash(aktWKVerz)); // throws if the disk doesn't answer, since the folder may exist
     ShowFehlerAbort(nullptr, GetNotFoundText());
 }
 
@@ -132,7 +133,7 @@ void TUrWKDaten::CheckDBVersion() {
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
     const auto checkOthers = [this] {
-        const QStringList pcs = PCsWithOpenWK(aktWKVerz);
+        const QStringList pcs = PCsOfOtherWKUsers(aktWKVerz);
         if (pcs.isEmpty()) return;
         ShowFehlerAbort(nullptr, MLText(OlderVersionText) + '\n' + MLText(NeedsExclusiveText) +
                                      "\nPC: " + pcs.join(", "));
@@ -140,9 +141,9 @@ void TUrWKDaten::CheckDBVersion() {
     checkOthers();
     if (!ConfirmDBUpdate()) Abort();
     checkOthers(); // another PC may have opened the data during the question
-    ConfirmNetworkChange(nullptr, aktWKVerz);
+    ConfirmChangeOnServer(nullptr, aktWKVerz);
     QString damagedTable;
-    RunTableConversion([&] {
+    RunTableConversionOrAbort([&] {
         const TUpgradeLock lock(aktWKVerz);
         ReadWKCfg(); // another PC may have converted the data meanwhile
         if (HasAktDBVersionPrefix()) return;
@@ -156,7 +157,7 @@ void TUrWKDaten::CheckDBVersion() {
             return;
         }
         DBVersion = aktDBVersion;
-        RunWithWKCfg(true, [this](TDataSet& table) {
+        RunWithWKCfgOrAbort(true, [this](TDataSet& table) {
             table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
         });
     });
@@ -166,13 +167,13 @@ void TUrWKDaten::CheckDBVersion() {
 
 // --- Settings ---
 
-void TUrWKDaten::RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
+void TUrWKDaten::RunWithWKCfgOrAbort(bool edit, const std::function<void(TDataSet& table)>& work) {
     TKarteiTable table = CreateWKTable(WKCfg::Table);
-    RunWithWKCfg(table, edit, work);
+    RunWithWKCfgOrAbort(table, edit, work);
 }
 
-void TUrWKDaten::RunWithWKCfg(TKarteiTable& table, bool edit,
-                              const std::function<void(TDataSet& table)>& work) {
+void TUrWKDaten::RunWithWKCfgOrAbort(TKarteiTable& table, bool edit,
+                                     const std::function<void(TDataSet& table)>& work) {
     try {
         OpenTable(table);
         if (edit) table.Edit();
@@ -199,7 +200,7 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
 
 void TUrWKDaten::ReadWKCfg() {
     RunWithCachedWKCfg([this](TKarteiTable& table) {
-        RunWithWKCfg(table, false, [this](TDataSet& record) { GetWKCfgFields(record); });
+        RunWithWKCfgOrAbort(table, false, [this](TDataSet& record) { GetWKCfgFields(record); });
     });
 }
 
@@ -212,7 +213,7 @@ void TUrWKDaten::ReadWKCfgOrThrow() {
 
 // Reads the settings again afterwards, since other PCs may have changed some too.
 void TUrWKDaten::WriteWKCfg(int context, int index) {
-    RunWithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
+    RunWithWKCfgOrAbort(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
     ReadWKCfg();
 }
 

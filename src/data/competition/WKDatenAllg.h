@@ -100,11 +100,11 @@ protected:
 
     // Calls `work` with the settings record, in edit state if `edit` is set. If the table can't be
     // read or written, tells the user and throws EAbort.
-    void RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
+    void RunWithWKCfgOrAbort(bool edit, const std::function<void(TDataSet& table)>& work);
 
 private:
-    void RunWithWKCfg(TKarteiTable& table, bool edit,
-                      const std::function<void(TDataSet& table)>& work);
+    void RunWithWKCfgOrAbort(TKarteiTable& table, bool edit,
+                             const std::function<void(TDataSet& table)>& work);
     void RunWithCachedWKCfg(const std::function<void(TKarteiTable& table)>& read);
     void CheckWKTables();
 

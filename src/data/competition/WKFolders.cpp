@@ -52,8 +52,8 @@ const TWKSummary& LastInspectedWK() {
 // Returns whether the folder has a settings table. If the table is missing after a crash during a
 // repair, the engine first restores it from its journal.
 static bool HasWKCfgTable(const QString& folder) {
-    if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
-    if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
+    if (QFileInfo::exists(PathAsOnDisk(WithSlash(folder) + "WKCfg.Dat"))) return true;
+    if (!QFileInfo::exists(PathAsOnDisk(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
     try {
         return TKarteiTable(folder, "WKCfg").Exists();
     } catch (const EDatabaseError&) {
@@ -72,7 +72,7 @@ static void DeleteStaleLockFiles(const QString& folder) {
 static void DeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
-        TUpgradeLock::DeleteLeftovers(verz);
+        TUpgradeLock::RestoreOrDeleteLeftovers(verz);
         QDir().rmdir(verz); // removes only an empty folder
     }
 }
@@ -98,7 +98,7 @@ static TWKSummary ReadWKSummary(TDataSet& wkCfg, const QString& folder) {
 
 bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     const QString table = wkApp == "AM" ? ArTeiln::Table : TeilnSt::Table;
-    return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
+    return QFileInfo::exists(PathAsOnDisk(WithSlash(wkVerz) + table + ".dat"));
 }
 
 // Checks even the record's hash, since nobody would notice a damaged zero time, which makes all
@@ -150,7 +150,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     if (HasLocalLocksOnly(datenVerz)) CheckMount(datenVerz);
     GetDefaultSession().DropConnections(); // an outage may have broken the connections
     DeleteStaleLockFiles(datenVerz);
-    const QDir folder(FindPath(datenVerz));
+    const QDir folder(PathAsOnDisk(datenVerz));
     for (const QString& name :
          folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
         const QString wkVerz = folder.filePath(name);
@@ -177,7 +177,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
 // --- Logs ---
 
 static QString FolderNameOf(const QString& path) {
-    return QDir(NormalizePath(path)).dirName();
+    return QDir(ToForwardSlashes(path)).dirName();
 }
 
 QString GetLogVerzName(const QString& wkVerz) {

@@ -8,4 +8,4 @@ QString UnusedFolderName(const QString& datenVerz, const QString& bez);
 
 // Returns the name for titles and lists: "Pokal [Pokal_2]". Leaves out the folder if it is named
 // after the competition.
-QString BezWithFolderName(const QString& bez, const QString& wkVerz);
+QString BezWithUnusualFolder(const QString& bez, const QString& wkVerz);

@@ -9,7 +9,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 
 // Asks the user, since planned starts move with the zero time: their times of day change.
-static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
+static bool ConfirmShiftedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);
     const auto kat = std::ranges::find_if(all, &TRaceKat::HasStart);
@@ -28,7 +28,7 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     if (nullzeit == wk.NullZeit || !wk.NzDatum.isValid()) return true; // no stored time changes
     const int count = CountStaffelnWithZiel(
         wk, [](int) { return true; }, 1);
-    if (count == 0) return ConfirmPlannedStarts(owner, wk, nullzeit);
+    if (count == 0) return ConfirmShiftedStarts(owner, wk, nullzeit);
     return FrageNein(
         owner, "Nullzeit",
         MLText("%1 Staffeln haben bereits Zielzeiten. Diese behalten ihre Uhrzeit, die "

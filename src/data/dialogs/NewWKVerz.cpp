@@ -30,13 +30,13 @@ void TNewWKVerz::CheckAndConfirmOverwrite(const std::function<void()>& checkOthe
     // "_R" is the ending of log folders for competitions in the network.
     if (name.endsWith("_R")) {
         dialog_.SetFehler(&ordner_, "Dieser Name ist nicht erlaubt fuer Wettkampf-Ordner");
-    } else if (HasDataOfOtherKind(art_, verz_)) {
+    } else if (TidyAndTestForOtherKind(art_, verz_)) {
         dialog_.SetFehler(&ordner_, VerzExistsText);
     }
     dialog_.CheckFehler();
 
-    ConfirmNetworkChange(&dialog_, verz_);
-    if (!QFileInfo::exists(FindPath(verz_))) return;
+    ConfirmChangeOnServer(&dialog_, verz_);
+    if (!QFileInfo::exists(PathAsOnDisk(verz_))) return;
     SystemBeep();
     // Preselects "No", since the proposed name is always the same: pressing Enter twice would
     // otherwise overwrite a competition.
@@ -44,7 +44,7 @@ void TNewWKVerz::CheckAndConfirmOverwrite(const std::function<void()>& checkOthe
 }
 
 void TNewWKVerz::Create(const std::function<void(const QString& verz)>& createTables) {
-    const bool isNew = !QFileInfo::exists(FindPath(verz_));
+    const bool isNew = !QFileInfo::exists(PathAsOnDisk(verz_));
     if (!isNew) {
         if (IsInUseAfterClosingTables(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
         DeleteTablesAndIniFiles(verz_);

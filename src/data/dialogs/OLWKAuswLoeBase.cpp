@@ -88,7 +88,7 @@ void TOLWKAuswLoeBaseForm::FreeObjects() {
 // --- The root folder ---
 
 void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
-    ShowMeldung(this, "Warnung", MLText(FolderErrorText(verz)) + ":\n" + ToSystemPath(verz));
+    ShowMeldung(this, "Warnung", MLText(MissingFolderText(verz)) + ":\n" + ToSystemPath(verz));
 }
 
 void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
@@ -179,7 +179,8 @@ void TOLWKAuswLoeBaseForm::DistinguishSameNames() {
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) ++counts[bez()];
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) {
         if (counts.value(bez()) < 2) continue;
-        const QString text = BezWithFolderName(bez(), WKListDB.FieldByName("WKOrdner").AsString());
+        const QString text =
+            BezWithUnusualFolder(bez(), WKListDB.FieldByName("WKOrdner").AsString());
         WKListDB.Edit();
         WKListDB.FieldByName(WKCfg::WKBez).SetValue(text.left(80));
         WKListDB.Post();
@@ -207,7 +208,7 @@ void TOLWKAuswLoeBaseForm::CheckDatenVerz() {
     if (fld_AktDatenVerz->IsNull()) {
         SetFehler(fld_AktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!");
     } else if (!fld_AktDatenVerz->Exists()) {
-        SetFehler(fld_AktDatenVerz, FolderErrorText(fld_AktDatenVerz->Verz()));
+        SetFehler(fld_AktDatenVerz, MissingFolderText(fld_AktDatenVerz->Verz()));
     }
     CheckFehler();
 }
@@ -217,7 +218,7 @@ QString TOLWKAuswLoeBaseForm::SelectedWKVerzOrAbort() {
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;
     if (ordner.isEmpty() || !IsFolder(verz)) {
-        ShowFehlerAbort(this, FolderErrorText(verz));
+        ShowFehlerAbort(this, MissingFolderText(verz));
     }
     return verz;
 }

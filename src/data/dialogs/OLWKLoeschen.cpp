@@ -36,7 +36,7 @@ void TOLWKLoeschenForm::ValidateData() {
 
 void TOLWKLoeschenForm::SaveData() {
     const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
-    const QStringList pcs = PCsWithOpenWK(NeuWKVerz);
+    const QStringList pcs = PCsOfOtherWKUsers(NeuWKVerz);
     if (!pcs.isEmpty() || IsInUseAfterClosingTables(NeuWKVerz)) {
         return ShowMeldung(this, "Hinweis",
                            MLText("Nicht geloescht, da andere Programme diese Daten offen haben:") +
@@ -45,7 +45,7 @@ void TOLWKLoeschenForm::SaveData() {
     }
     QString& lastVerz = AppCfg().*Kind.Akt.LastVerz;
     if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
-        if (!Kind.IsArchiv()) MarkAsOpen({});
+        if (!Kind.IsArchiv()) SetOpenMark({});
         lastVerz.clear();
         AppCfg().WriteAppCfgWKVerz();
     }

@@ -14,7 +14,7 @@ TZNAuswahlView* AddWKListView(TZNAuswahlGrid& grid, TMemTable& listDB) {
     auto* view = dynamic_cast<TZNAuswahlView*>(grid.AddView("tvWKListe"));
     grid.AddLevel("lvWKListe", "", view);
     view->Options.MultiSelect = false;
-    view->OptionsChanged();
+    view->ApplyOptions();
     view->NoDataText = "Kein Wettkampf gefunden";
     view->AddColumns({
         {WKCfg::WKBez, "Bezeichnung", 250},

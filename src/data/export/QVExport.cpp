@@ -56,7 +56,7 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
     t.ClubNr = IntFeldToRptStrNull(value(Teiln::ClubNr));
     t.KatNr = IntFeldToRptStr(value(Teiln::KatNr));
     t.ncKommentar = value(Teiln::NCKommentar).toString();
-    FillExtraFelder(t, dbs.TeilnDB);
+    ReadExtraFelder(t, dbs.TeilnDB);
     t.IstStartgeld = ZahlFeldToRptStr(value(Teiln::IstStartgeld), true, false);
     t.Bezahlt = BoolFeldTo0X(value(Teiln::Bezahlt));
 
@@ -65,7 +65,7 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
     t.KatLang = GetKatLang(katNr, dbs.KatDB);
     t.KatOK = !katNr.isNull() && dbs.KatDB.FieldByName(Kat::KatNr).Value() == katNr;
     if (t.KatOK) t.AnzL = IntFeldToRptStrNull(dbs.KatDB.FieldByName(Kat::AnzL).Value());
-    FillTeamZeiten(t, anzeige, dbs, reckoned ? *reckoned : ReadLegs(dbs.TeilnDB, dbs.KatDB));
+    FillTeamZeiten(t, anzeige, dbs, reckoned ? *reckoned : ReadLegsOfTeam(dbs.TeilnDB, dbs.KatDB));
     return t;
 }
 

@@ -75,7 +75,7 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
     xml.End();
 }
 
-void WriteEntryClass(TXMLWriter& xml, const TQVTeilnExport& t) {
+void WriteEntryClassAndDate(TXMLWriter& xml, const TQVTeilnExport& t) {
     xml.Begin("EntryClass", {{"sequence", "1"}});
     xml.Value("ClassId", t.KatNr);
     xml.Value("ClassShortName", t.KatKurz);
@@ -103,7 +103,7 @@ QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZ
     ForEachListedTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
         WriteRunner(xml, liste, wk, uhrzeit, dbs, runner.Order);
     });
-    if (liste == xlEntry) WriteEntryClass(xml, t);
+    if (liste == xlEntry) WriteEntryClassAndDate(xml, t);
     xml.End();
     return xml.TextWithoutLineEnd();
 }

@@ -78,7 +78,7 @@ QString TRaceTeam::KatLang() const {
 }
 
 bool TRaceTeam::IsVakantWithoutZiel() const {
-    return IsVakant() && !Legs.HasZiel();
+    return IsVakant() && !Legs.HasAnyZiel();
 }
 
 bool TRaceTeam::IsVakantUntouched() const {
@@ -221,7 +221,7 @@ TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
 }
 
-bool TRaceTeam::HasNearlySameTotal(const TRaceTeam& other) const {
+bool TRaceTeam::HasSlightlyDifferentTotal(const TRaceTeam& other) const {
     if (!Kat || KatNr != other.KatNr || AK || other.AK) return false;
     const TRaceZeit own = Leg(Kat->AnzL).Gesamt, others = other.Leg(Kat->AnzL).Gesamt;
     const int between = std::abs(own.Wert - others.Wert);

@@ -140,7 +140,7 @@ struct TRaceTeam : TTeamInfo {
     bool UsedNotstart(int lNr) const;
     // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
     // places because of confused finish times.
-    bool HasNearlySameTotal(const TRaceTeam& other) const;
+    bool HasSlightlyDifferentTotal(const TRaceTeam& other) const;
 
 private:
     const TRaceLegs& ExpectedLegs() const { return expectedLegs_ ? *expectedLegs_ : Legs; }

@@ -127,7 +127,7 @@ TRaceLegs TRaceLegs::WithStart(const TRaceKat& kat, int lNr, int start) const {
     return {kat, team};
 }
 
-bool TRaceLegs::HasZiel() const {
+bool TRaceLegs::HasAnyZiel() const {
     return std::ranges::any_of(legs_, [](const auto& leg) { return leg.Ziel < Zeit::Keine; });
 }
 

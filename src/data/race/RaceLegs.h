@@ -66,7 +66,7 @@ public:
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result
-    bool HasZiel() const;                                   // on any leg
+    bool HasAnyZiel() const;                                // on any leg
     bool HasErgebnis() const;        // any leg of the class has a finish or a result code
     bool IsOutBefore(int lNr) const; // an earlier leg has a result code
 

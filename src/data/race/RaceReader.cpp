@@ -112,7 +112,7 @@ void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
 
 // --- Runners ---
 
-QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
+QHash<int, TRaceCard> ReadCardReadouts(TDataSet& chipDB, bool withDetails) {
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB); card.Next();) {
         if (card[Chip::TbNr].toInt() != 1) continue;
@@ -193,7 +193,7 @@ static TCardOwners CardOwnersOf(const TRace& race) {
 
 // Assigns the punch to the runner who has the card now, if it can be from his run: a card may be
 // entered after the punch. Returns false if the punch keeps its runner.
-static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
+static bool ReassignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;
     const auto [begin, end] = owners.equal_range(punch.ChipNr);
@@ -223,7 +223,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB); record.Next();) {
         TRacePunch punch = PunchOf(record);
-        const bool isGiven = AssignToCardOwner(punch, owners);
+        const bool isGiven = ReassignToCardOwner(punch, owners);
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
         punches.emplace_back(punch, isGiven);
@@ -270,7 +270,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     }
     for (TRecordReader club(sources.Club); club.Next();) AddClub(race, club);
     QHash<int, TRaceCard> cards;
-    if (scope.WithCards) cards = ReadCards(*sources.Chip, scope.Details);
+    if (scope.WithCards) cards = ReadCardReadouts(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) {
@@ -317,14 +317,14 @@ TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
     return hasKat ? ReadKat(katDB) : TRaceKat();
 }
 
-TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB) {
+TRaceLegs ReadLegsOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
     return {ReadKatOfTeam(teilnDB, katDB), StoredTeamOf(TActiveRecord{teilnDB})};
 }
 
 TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     const int legNr = GetTeilnStLNr(teilnStDB);
-    const TRaceLeg leg = ReadLegs(teilnDB, katDB)[legNr];
+    const TRaceLeg leg = ReadLegsOfTeam(teilnDB, katDB)[legNr];
     const TRaceZeit ziel = RunnerZiel(lNr, leg, teilnStDB.FieldByName(TeilnSt::Ziel).Value(),
                                       teilnStDB.FieldByName(TeilnSt::NCKen).Value());
     return {legNr, leg.Start, ziel, Laufzeit(leg.Start, ziel), leg.Gesamt};

@@ -44,7 +44,7 @@ bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---
 
 TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB); // AnzL is 0 if there is no class
-TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB);
+TRaceLegs ReadLegsOfTeam(TDataSet& teilnDB, TDataSet& katDB);
 
 // The times of the current runner of teilnStDB. teilnDB must be on the runner's team.
 struct TRaceLauf {

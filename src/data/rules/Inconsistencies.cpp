@@ -148,7 +148,7 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
     }
 }
 
-void CheckStartOrder(const TWKSnapshot& stand, TFindings& funde) {
+void CheckLegStartOrder(const TWKSnapshot& stand, TFindings& funde) {
     // The start times to check, the least gap between the starts of two legs, and the texts of the
     // findings. Several legs may share a mass start, but not a restart.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
@@ -244,7 +244,7 @@ struct TRuleEntry {
 constexpr TRuleEntry Rules[] = {
     {CheckKombisExist, "Bahnen, Bahnverteilung"},
     {CheckLegsHaveBahn, "Zuordnung Kategorie - Bahn"},
-    {CheckStartOrder, "Notstart, Neustart"},
+    {CheckLegStartOrder, "Notstart, Neustart"},
     {CheckStartsOnRaceDay, "Startlisten-Organisation, Nullzeit, Dauer des Wettkampfs"},
     {CheckLegStartsWithin22Hours, "Chip-System"},
     {CheckStartNrsUnique, "Startliste erstellen"},

@@ -8,7 +8,7 @@
 #include "framework/basics/ZNML.h"
 
 // Returns the name, with "01" appended if another record has it. Empty if both are taken.
-static QString UnusedName(TDataSet& table, const char* field, const QString& name) {
+static QString FindUnusedName(TDataSet& table, const char* field, const QString& name) {
     for (const QString& free : {name, name + "01"}) {
         if (!table.Locate(field, free, loCaseInsensitive)) return free;
     }
@@ -17,7 +17,7 @@ static QString UnusedName(TDataSet& table, const char* field, const QString& nam
 
 void CheckReserveKat(TKarteiTable& katDB) {
     if (!katDB.Locate(Kat::KatNr, ReserveKatNr)) {
-        if (const QString name = UnusedName(katDB, Kat::KatKurz, "Res"); !name.isEmpty()) {
+        if (const QString name = FindUnusedName(katDB, Kat::KatKurz, "Res"); !name.isEmpty()) {
             katDB.Append();
             InitKatRec(katDB);
             katDB.FieldByName(Kat::KatNr).SetValue(ReserveKatNr);
@@ -33,7 +33,7 @@ void CheckReserveKat(TKarteiTable& katDB) {
 
 void CheckBckClub(TKarteiTable& clubDB) {
     if (!clubDB.Locate(Club::ClubNr, BckClubNr)) {
-        if (const QString name = UnusedName(clubDB, Club::Ort, "Additional Chip");
+        if (const QString name = FindUnusedName(clubDB, Club::Ort, "Additional Chip");
             !name.isEmpty()) {
             clubDB.Append();
             InitClubRec(clubDB);

@@ -32,7 +32,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       Chip(TKarteiTable(wkVerz, Chip::Table)),
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
-    TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteDependentRecords(); };
+    TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteRecordsOfLaeufer(); };
     // AdjustRunnersToKat() ignores errors, so these events record them.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
@@ -75,7 +75,7 @@ static void ChangeUntilNoneMatches(TDataSet& table, const QString& filter,
 
 // Returns the start number by which the finish log identifies the team. Returns 0 if another team
 // has the same number.
-static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
+static int UnsharedStartNrOf(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
         return teams.FieldByName(Teiln::ClubNr).AsInteger() == BckClubNr;
@@ -101,12 +101,12 @@ void TStaffelTables::DeleteLaeuferOfTeam() {
     DeleteRunnersOfTeam(Teiln, TeilnSt);
     ChangeUntilNoneMatches(SpPunch, FilterText(SpPunch::StIdNr, team),
                            [this] { SpPunch.Delete(); });
-    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
-        ReassignFinishTimes(FilterText(FinishLog::StartNr, startNr));
+    if (const int startNr = UnsharedStartNrOf(Teiln, team); startNr > 0) {
+        ReassignOrUnassignTimes(FilterText(FinishLog::StartNr, startNr));
     }
 }
 
-void TStaffelTables::DeleteDependentRecords() {
+void TStaffelTables::DeleteRecordsOfLaeufer() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
     DeleteAdresseIfUnshared();
@@ -114,7 +114,7 @@ void TStaffelTables::DeleteDependentRecords() {
 }
 
 // Returns the LNr of the runner's second record on the leg (Strecken.h), or Null if there is none.
-static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
+static QVariant LNrOfDuplicateRecord(const TKarteiTable& teilnStDB) {
     TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
     return LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
@@ -122,7 +122,9 @@ static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
 
 void TStaffelTables::DeleteAdresseIfUnshared() {
     const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
-    if (adresse.isNull() || IsAdresseShared(TeilnSt) || !DuplicateLNr(TeilnSt).isNull()) return;
+    if (adresse.isNull() || IsAdresseSharedInTeam(TeilnSt) ||
+        !LNrOfDuplicateRecord(TeilnSt).isNull())
+        return;
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
@@ -132,7 +134,7 @@ void TStaffelTables::DeletePunchesAndUnassignTimes() {
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const auto [leg, xtraNr] = SplitLNr(lNr);
     const QVariant chipNr = TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
-    const QVariant otherLNr = xtraNr > 0 ? DuplicateLNr(TeilnSt) : QVariant();
+    const QVariant otherLNr = xtraNr > 0 ? LNrOfDuplicateRecord(TeilnSt) : QVariant();
 
     if (xtraNr == 0 || (otherLNr.isNull() && !chipNr.isNull())) {
         QString filter =
@@ -140,12 +142,12 @@ void TStaffelTables::DeletePunchesAndUnassignTimes() {
         if (xtraNr > 0) filter += " and " + FilterText(SpPunch::ChipNr, chipNr);
         ChangeUntilNoneMatches(SpPunch, filter, [this] { SpPunch.Delete(); });
     }
-    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
+    if (const int startNr = UnsharedStartNrOf(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
-        ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
+        ReassignOrUnassignTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
         // If it isn't known which runner of the leg has a time, the time has the LNr 200, 300 …
         if (xtraNr == 0)
-            ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
+            ReassignOrUnassignTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }
 }
 
@@ -158,7 +160,7 @@ static void UnassignFinishTime(TDataSet& finishLogDB) {
     finishLogDB.Post();
 }
 
-void TStaffelTables::ReassignFinishTimes(const QString& filter, const QVariant& newLNr) {
+void TStaffelTables::ReassignOrUnassignTimes(const QString& filter, const QVariant& newLNr) {
     ChangeUntilNoneMatches(FinishLog, filter, [&] {
         if (newLNr.isNull()) return UnassignFinishTime(FinishLog);
         FinishLog.StoreValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
@@ -169,10 +171,10 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const QVariant former = TeilnSt.FieldByName(TeilnSt::LNr).Value();
     TeilnSt.StoreValues(TeilnSt.FieldList(TeilnSt::LNr), {lNr});
-    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0 && former != lNr) {
-        ReassignFinishTimes(FilterText(FinishLog::StartNr, startNr) + " and " +
-                                FilterText(FinishLog::LNr, former),
-                            lNr);
+    if (const int startNr = UnsharedStartNrOf(Teiln, team); startNr > 0 && former != lNr) {
+        ReassignOrUnassignTimes(FilterText(FinishLog::StartNr, startNr) + " and " +
+                                    FilterText(FinishLog::LNr, former),
+                                lNr);
     }
 }
 
@@ -185,7 +187,7 @@ static void MoveFinishTimesAfterCommit(
                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TTableCursor teams(TKarteiTable(verz, Teiln::Table));
-            const int startNr = StartNrInFinishLog(teams, team);
+            const int startNr = UnsharedStartNrOf(teams, team);
             if (startNr <= 0) return;
             TTableCursor times(TKarteiTable(verz, FinishLog::Table));
             move(teams, times, startNr);
@@ -242,8 +244,8 @@ static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
     if (taken.isValid()) return taken;
-    return LastMomentWith(VarToInt(value(FinishLog::ChipStempelTag)),
-                          VarToInt(value(FinishLog::ChipStempel)), now);
+    return LastMomentAllowingFastClock(VarToInt(value(FinishLog::ChipStempelTag)),
+                                       VarToInt(value(FinishLog::ChipStempel)), now);
 }
 
 static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
@@ -273,7 +275,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
     }
     // In a race over several days, "today" begins with the race's first day.
     const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime today = TRaceDay(wk).FirstValidMoment(now);
+    const QDateTime today = TRaceDay(wk).EarliestRaceMoment(now);
     TTableCursor& times = tables.at(FinishLog::Table);
     for (times.First(); !times.Eof();) {
         const QDateTime taken = MomentOfFinishTime(times, now);
@@ -314,9 +316,9 @@ void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr) {
     transaction.Commit();
 }
 
-bool IsAdresseShared(const TKarteiTable& teilnStDB) {
+bool IsAdresseSharedInTeam(const TKarteiTable& teilnStDB) {
     const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
-    const QVariant otherLNr = DuplicateLNr(teilnStDB);
+    const QVariant otherLNr = LNrOfDuplicateRecord(teilnStDB);
     TTableCursor runners(teilnStDB);
     runners.SetFilter(
         FilterText(TeilnSt::StIdNr, teilnStDB.FieldByName(TeilnSt::StIdNr).Value()) + " and " +

@@ -55,10 +55,10 @@ public:
     void MoveLaeufer(int lNr);
 
 private:
-    void DeleteDependentRecords(); // call it before the runner is deleted
+    void DeleteRecordsOfLaeufer(); // call it before the runner is deleted
     void DeleteAdresseIfUnshared();
     void DeletePunchesAndUnassignTimes();
-    void ReassignFinishTimes(const QString& filter, const QVariant& newLNr = {});
+    void ReassignOrUnassignTimes(const QString& filter, const QVariant& newLNr = {});
 
     bool isDeletingTeam_ = false;
     std::exception_ptr failure_;
@@ -88,4 +88,4 @@ void DeleteKategorie(TKarteiTable& katDB);
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
 // Returns whether another runner of the team has the same address.
-bool IsAdresseShared(const TKarteiTable& teilnStDB);
+bool IsAdresseSharedInTeam(const TKarteiTable& teilnStDB);

@@ -196,7 +196,7 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
 
 // A runner can have two records on a leg. Moves from one to the other, which must have the key
 // `laeufer`. Returns false if there is none.
-bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
+bool LocateDuplicateWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int leg = GetTeilnStLNr(teilnStDB);
@@ -243,7 +243,7 @@ std::vector<TField*> ResultFields(const TDataSet& teilnStDB) {
 } // namespace
 
 bool LocateDuplicateRecord(TDataSet& teilnStDB) {
-    return LocateDuplicateOf(teilnStDB, TPersonKey(teilnStDB));
+    return LocateDuplicateWithKey(teilnStDB, TPersonKey(teilnStDB));
 }
 
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
@@ -262,7 +262,7 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
         RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
     const QVariantList values = ValuesOf(fields);
     const bool isLeer = TeilnStLeer(runners);
-    if (!LocateDuplicateOf(runners, former)) return -1;
+    if (!LocateDuplicateWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
     // If the user has removed the runner, the leg's own record keeps the result, and the extra
@@ -303,8 +303,8 @@ struct TCountedLeg {
 };
 
 // Returns std::nullopt for an extra runner, and if the class allows no extra runners on the leg.
-std::optional<TCountedLeg> CountedLegWithXtras(TDataSet& teilnDB, TDataSet& teilnStDB,
-                                               TDataSet& katDB) {
+std::optional<TCountedLeg> CountedLegIfXtrasAllowed(TDataSet& teilnDB, TDataSet& teilnStDB,
+                                                    TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
@@ -324,8 +324,8 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
 // Copies the result of the runner who counts on the leg into his record as an extra runner, which
 // is created if necessary. Afterwards this is the current record of `runners`. An unnamed runner
 // may get any empty place without a result.
-void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
-                            const TCountedLeg& strecke) {
+void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
+                             const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
     const TPersonKey laeufer(runners);
     const auto isHis = [&] {
@@ -347,12 +347,12 @@ void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
 
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
-    const std::optional<TCountedLeg> strecke = CountedLegWithXtras(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke = CountedLegIfXtrasAllowed(teilnDB, teilnStDB, katDB);
     if (!strecke || TeilnStLeer(teilnStDB)) return;
     TTableCursor runners(teilnStDB);
     TTableCursor cards(chipDB);
     if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB)))
-        StoreResultInDuplicate(runners, cards, *strecke);
+        StoreResultInXtraRecord(runners, cards, *strecke);
 }
 
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
@@ -384,12 +384,12 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     // If the extra runner already counts for the team, there is no other runner's result to keep.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
-        former = CountedLegWithXtras(teams, runners, katDB);
+        former = CountedLegIfXtrasAllowed(teams, runners, katDB);
     }
     if (former && TeilnStLeer(runners) && !former->HasResult()) former.reset();
     int kept = -1;
     if (former) {
-        StoreResultInDuplicate(runners, cards, *former);
+        StoreResultInXtraRecord(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
         // Copies the former runner's card to the record that keeps his result.
@@ -398,7 +398,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.StoreValues(fields, values);
-    SetLegResultAndNextStart(teams, katDB, lNr, {ziel, result[1].toInt()});
+    SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
     // If the new runner has no card, deletes the former runner's card from this record. A copy is
     // in the record that keeps the former runner's result.
@@ -417,7 +417,7 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
     const int runner = IdNrOf(teilnStDB);
     const int other = CopyToDuplicateRecord(former, runners, runner);
     if (other < 0) return;
-    const std::optional<TCountedLeg> strecke = CountedLegWithXtras(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke = CountedLegIfXtrasAllowed(teilnDB, teilnStDB, katDB);
     if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
         runners.StoreValues(ResultFields(runners),
                             {strecke->Ziel, strecke->NCKen, strecke->Gesagt});

@@ -35,4 +35,4 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // PromoteBestRunner() may move runners to other records. Returns the present IdNr of the runner who
 // had `idNr`, `idNr` itself if the runner isn't found, or -1 if the record was deleted.
-int FindCurrentIdNrOfRunner(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);
+int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

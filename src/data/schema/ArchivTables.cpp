@@ -101,11 +101,11 @@ void CreateArKatTypDB(const QString& wkVerz, const QString& tableName) {
 }
 
 void InitArTeilnRec(TDataSet& table) {
-    InitLayoutRec(table, TeilnLayout);
+    InitRecord(table, TeilnLayout);
 }
 
 void InitArKatRec(TDataSet& table) {
-    InitLayoutRec(table, KatLayout);
+    InitRecord(table, KatLayout);
 }
 
 void CreateNeuesArchiv(const QString& wkVerz) {

@@ -78,7 +78,7 @@ void CreateClubTable(const QString& folder, const QString& tableName, bool isArc
 
 void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
     static const TTableLayout layouts[]{ClubLayout(false), ClubLayout(true)};
-    InitLayoutRec(clubDB, layouts[isArchiv]);
+    InitRecord(clubDB, layouts[isArchiv]);
 }
 
 void InitKatTypDB(TKarteiTable& table) {
@@ -309,21 +309,21 @@ void InitClubRec(TDataSet& table) {
 }
 
 void InitSIStationRec(TDataSet& table) {
-    InitLayoutRec(table, SIStationLayout);
+    InitRecord(table, SIStationLayout);
 }
 
 void InitSIPunchRec(TDataSet& table) {
-    InitLayoutRec(table, SIPunchLayout);
+    InitRecord(table, SIPunchLayout);
 }
 
 void InitPunchLogRec(TDataSet& table) {
-    InitLayoutRec(table, PunchLogLayout);
+    InitRecord(table, PunchLogLayout);
 }
 
 void InitPosbesRec(TDataSet& table) {
-    InitLayoutRec(table, PosbesLayout);
+    InitRecord(table, PosbesLayout);
 }
 
 void InitFinishLogRec(TDataSet& table) {
-    InitLayoutRec(table, FinishLogLayout);
+    InitRecord(table, FinishLogLayout);
 }

@@ -73,7 +73,7 @@ static TTableLayout WKCfgLayout() {
 
 void CreateWKCfgDB(const QString& wkVerz, const QString& tableName) {
     const TTableLayout layout = WKCfgLayout();
-    CreateOrReplaceLayoutTable(wkVerz, tableName, layout, FixedKey("SettingsTables"));
+    CreateOrReplaceLayoutTable(wkVerz, tableName, layout, ReadShippedKey("SettingsTables"));
     TKarteiTable table(wkVerz, tableName);
     OpenTable(table);
     table.Append();
@@ -297,32 +297,32 @@ void CreateSpPunchDB(const QString& wkVerz, const QString& tableName) {
 }
 
 void InitTeilnRec(TDataSet& table) {
-    InitLayoutRec(table, TeilnLayout);
+    InitRecord(table, TeilnLayout);
 }
 
 void InitTeilnStRec(TDataSet& table) {
-    InitLayoutRec(table, TeilnStLayout);
-    InitLayoutRec(table, {{{TeilnSt::Name, ftString, 24, MLText("N.N.")}}, {}});
+    InitRecord(table, TeilnStLayout);
+    InitRecord(table, {{{TeilnSt::Name, ftString, 24, MLText("N.N.")}}, {}});
 }
 
 void InitKatRec(TDataSet& table) {
-    InitLayoutRec(table, KatLayout);
+    InitRecord(table, KatLayout);
 }
 
 void InitBahnenRec(TDataSet& table) {
-    InitLayoutRec(table, BahnenLayout);
+    InitRecord(table, BahnenLayout);
 }
 
 void InitBahnTeilRec(TDataSet& table) {
-    InitLayoutRec(table, BahnTeilLayout);
+    InitRecord(table, BahnTeilLayout);
 }
 
 void InitSpKatRec(TDataSet& table) {
-    InitLayoutRec(table, SpKatLayout);
+    InitRecord(table, SpKatLayout);
 }
 
 void InitSpPunchRec(TDataSet& table) {
-    InitLayoutRec(table, SpPunchLayout);
+    InitRecord(table, SpPunchLayout);
 }
 
 // --- A new competition ---

@@ -59,22 +59,22 @@ static void ConvertChipSettings(TKarteiTable& wkCfg) {
 
 static void UpgradeFromV110BL(TTableUpgrade& step) {
     UpgradeKatTypen(step, "Kat", CreateKatDB, InitKatRec);
-    step.Rebuild("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
-    step.Rebuild("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
-    step.Rebuild("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);
-    step.Rebuild("Bahnen", CreateBahnenDB, InitBahnenRec);
-    step.Rebuild("BahnTeil", CreateBahnTeilDB, InitBahnTeilRec);
-    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
+    step.RebuildIfPresent("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
+    step.RebuildIfPresent("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
+    step.RebuildIfPresent("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);
+    step.RebuildIfPresent("Bahnen", CreateBahnenDB, InitBahnenRec);
+    step.RebuildIfPresent("BahnTeil", CreateBahnTeilDB, InitBahnTeilRec);
+    step.RebuildIfPresent("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
 // --- The others only have new fields ---
 
 static void UpgradeFromV120AB(TTableUpgrade& step) {
-    step.Rebuild("Teiln", CreateTeilnDB, InitTeilnRec);
+    step.RebuildIfPresent("Teiln", CreateTeilnDB, InitTeilnRec);
 }
 
 static void UpgradeFromV120AC(TTableUpgrade& step) {
-    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
+    step.RebuildIfPresent("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
 // Former versions didn't store whether people had set a result code. If a read card was changed by
@@ -83,7 +83,7 @@ static void UpgradeFromV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
     cards.Open();
-    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
+    step.RebuildIfPresent("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
         EditAllRecords(runners, [&] {
             const bool isSaid =
                 cards.FindKey({runners.FieldByName(TeilnSt::IdNr).Value(), 1}) &&
@@ -95,7 +95,7 @@ static void UpgradeFromV120AD(TTableUpgrade& step) {
     });
 }
 
-QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
+QString UpgradeByOneStep(const QString& wkVerz, const QString& dbVersion) {
     struct TStep {
         const char* From;
         const char* To;

@@ -6,4 +6,4 @@
 // Upgrades the folder from the version `dbVersion` to the next one. Returns the new version, or an
 // empty text if no step begins with `dbVersion`. The caller must hold a TUpgradeLock. If it throws,
 // the folder is unchanged.
-QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion);
+QString UpgradeByOneStep(const QString& wkVerz, const QString& dbVersion);

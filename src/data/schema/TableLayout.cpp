@@ -32,7 +32,7 @@ void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
     }
 }
 
-void InitLayoutRec(TDataSet& table, const TTableLayout& layout) {
+void InitRecord(TDataSet& table, const TTableLayout& layout) {
     try {
         SetLayoutDefaults(table, layout);
     } catch (const EDatabaseError&) {

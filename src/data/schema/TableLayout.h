@@ -36,4 +36,4 @@ void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
 // Sets the default values of the record in edit state, without posting or numbering it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
 // Like SetLayoutDefaults(), but reports a missing field as damage to the table.
-void InitLayoutRec(TDataSet& table, const TTableLayout& layout);
+void InitRecord(TDataSet& table, const TTableLayout& layout);

@@ -39,7 +39,7 @@ QStringList TableFiles(const QString& folder, const QString& tableName) {
     for (const std::string& extension :
          {settings.DataExtension, settings.IndexExtension, settings.BlobExtension}) {
         const QString path =
-            FindPath(WithSlash(folder) + tableName + QString::fromStdString(extension));
+            PathAsOnDisk(WithSlash(folder) + tableName + QString::fromStdString(extension));
         if (QFileInfo::exists(path)) files << path;
     }
     return files;
@@ -95,7 +95,7 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
     DeleteSubFolder(folder, ReplacedTablesFolder);
 }
 
-static void DeleteNewTables(const QString& folder) noexcept {
+static void DisconnectAndDeleteNewTables(const QString& folder) noexcept {
     try {
         GetDefaultSession().DropConnections();
     } catch (...) {
@@ -121,7 +121,7 @@ bool TUpgradeLock::HasLeftovers(const QString& folder) {
     return QFileInfo::exists(SubFolder(folder, NewTablesFolder));
 }
 
-void TUpgradeLock::DeleteLeftovers(const QString& folder) {
+void TUpgradeLock::RestoreOrDeleteLeftovers(const QString& folder) {
     if (!HasLeftovers(folder)) return;
     try {
         const TUpgradeLock lock(folder);
@@ -137,12 +137,12 @@ bool TUpgradeLock::IsInterruptedAtSettings(const QString& folder) {
 
 // --- New files ---
 
-TFileSwap::TFileSwap(const QString& folder) : folder_(FindPath(folder)), lock_(folder_) {
+TFileSwap::TFileSwap(const QString& folder) : folder_(PathAsOnDisk(folder)), lock_(folder_) {
     EnsureSubFolder(folder_, NewTablesFolder);
 }
 
 TFileSwap::~TFileSwap() {
-    DeleteNewTables(folder_);
+    DisconnectAndDeleteNewTables(folder_);
 }
 
 QString TFileSwap::NewVerz() const {
@@ -157,7 +157,7 @@ void TFileSwap::Add(const QString& fileName) {
 }
 
 void TFileSwap::Remove(const QString& fileName) {
-    removed_ << FindPath(fileName);
+    removed_ << PathAsOnDisk(fileName);
 }
 
 void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
@@ -174,7 +174,7 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     QStringList oldFiles = removed_;
     for (const QFileInfo& file : newFiles) {
         FlushFile(file.filePath());
-        const QString old = FindPath(WithSlash(folder_) + file.fileName());
+        const QString old = PathAsOnDisk(WithSlash(folder_) + file.fileName());
         if (!QFileInfo(old).isFile()) continue;
         kartei::SysCopyRights(file.filePath().toStdString(), {old.toStdString()}, true);
         oldFiles << old;
@@ -209,7 +209,7 @@ TTableUpgrade::TTableUpgrade(const QString& folder) : folder_(folder) {
 }
 
 TTableUpgrade::~TTableUpgrade() {
-    DeleteNewTables(folder_);
+    DisconnectAndDeleteNewTables(folder_);
 }
 
 TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
@@ -255,8 +255,8 @@ void CopyRecords(TDataSet& source, TDataSet& target,
     }
 }
 
-bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create,
-                            const TInitRec& initRec, const TChange& change) {
+bool TTableUpgrade::RebuildIfPresent(const QString& tableName, const TCreateTable& create,
+                                     const TInitRec& initRec, const TChange& change) {
     TKarteiTable* const old = OpenOld(tableName);
     if (!old) return false;
     Create(tableName, create, [&](TKarteiTable& table) {

@@ -2,7 +2,7 @@
 //
 //     const TUpgradeLock lock(aktWKVerz);
 //     TTableUpgrade step(aktWKVerz);
-//     step.Rebuild("ArKat", CreateArKatDB, InitArKatRec, [](TKarteiTable& neu) {…});
+//     step.RebuildIfPresent("ArKat", CreateArKatDB, InitArKatRec, [](TKarteiTable& neu) {…});
 //     step.ReplaceWithoutRecords("ArKatTyp", CreateArKatTypDB);
 //     step.Commit();
 //
@@ -24,7 +24,7 @@ public:
 
     static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
     static bool HasLeftovers(const QString& folder);  // new files that were never committed
-    static void DeleteLeftovers(const QString& folder);
+    static void RestoreOrDeleteLeftovers(const QString& folder);
     // Returns whether a Commit() was interrupted while it moved the settings table, which shows
     // what the folder contains.
     static bool IsInterruptedAtSettings(const QString& folder);
@@ -94,8 +94,8 @@ public:
 
     // Creates the table in its present layout, with the old records and default values in new
     // fields. Then calls `change` with the new table. Returns false if there is no old table.
-    bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
-                 const TChange& change = {});
+    bool RebuildIfPresent(const QString& tableName, const TCreateTable& create,
+                          const TInitRec& initRec, const TChange& change = {});
     // Replaces the old table by a new one without records.
     void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                const TChange& change = {});

@@ -41,13 +41,13 @@ void TKarteiCursor::OpenCursor() {
 
 void TKarteiCursor::InitializeCursor() {
     TKarteiScopeGuard close([&] { CloseCursor(true); }); // runs after the read lock is released
-    AttachTable(FTableManager->MarkedReadOnly());
+    OpenOnAttachedTable(FTableManager->MarkedReadOnly());
 
     auto read = KeepReadLock();
     if (!Repairing) {
         SelectIndexPos(SourceTable ? NaturalOrderPos : PrimaryIndexPos);
         if (FTableManager->MissingIndex() && !ReadOnly) RebuildPrimaryIndex();
-        FinishCrashedInserts();
+        ResolveCrashedInserts();
         RefreshRangeAndFilters();
         SetToBegin();
     }
@@ -55,7 +55,7 @@ void TKarteiCursor::InitializeCursor() {
     close.Dismiss();
 }
 
-void TKarteiCursor::AttachTable(bool markedReadOnly) {
+void TKarteiCursor::OpenOnAttachedTable(bool markedReadOnly) {
     FIsOpen = true;
     FMarkedReadOnly = markedReadOnly;
     ReadOnly |= FTableManager->ReadOnly || FMarkedReadOnly;
@@ -303,7 +303,8 @@ void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
     // If nothing has changed, returns without a lock, which would cost two more round trips on a
     // network share.
-    if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
+    if (!PerformChangeDetection() && !HasActiveCallbackFilter() &&
+        FTableManager->IsUnchangedByOthers()) {
         FNeighbourDirection = dirNone;
         return;
     }
@@ -312,7 +313,7 @@ void TKarteiCursor::Refresh() {
 }
 
 void TKarteiCursor::PrefetchAll() {
-    if (FTableManager->NeedsNoPrefetch()) return;
+    if (FTableManager->SkipsPrefetch()) return;
     auto read = KeepReadLock();
     ReadLockAndRefresh();
     FTableManager->PrefetchAll();

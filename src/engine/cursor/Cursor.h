@@ -320,26 +320,26 @@ public:
     // Read several records and their bookmarks. numRecords passes the wanted number, and returns
     // the number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
-        return ReadBlock({bsFirst}, numRecords, records, bookmarks);
+        return ReadRecordBlock({bsFirst}, numRecords, records, bookmarks);
     }
     int ReadNextRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
-        return ReadBlock({bsNext}, numRecords, records, bookmarks);
+        return ReadRecordBlock({bsNext}, numRecords, records, bookmarks);
     }
     int ReadPriorRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
-        return ReadBlock({bsPrior}, numRecords, records, bookmarks);
+        return ReadRecordBlock({bsPrior}, numRecords, records, bookmarks);
     }
     int ReadLastRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
-        return ReadBlock({bsLast}, numRecords, records, bookmarks);
+        return ReadRecordBlock({bsLast}, numRecords, records, bookmarks);
     }
     int ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
                                 std::uint8_t* bookmarks) {
-        return ReadBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
+        return ReadRecordBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
     }
     // Begins with the bookmark's record if readOffset is 0, with the next one if it is 1.
     int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
                                 int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
-        return ReadBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords, records,
-                         bookmarks);
+        return ReadRecordBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords,
+                               records, bookmarks);
     }
     virtual void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     // These return the number of records written. If a record fails, its header gets the error.
@@ -571,8 +571,9 @@ public:
     // null under the write lock.
     TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
                                               TKarteiDirection readAhead = dirNone);
-    bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false if the table was changed
-                         TKarteiDirection readAhead = dirNone);
+    bool TryCopyTableRecord(int recordNumber,
+                            std::uint8_t* record, // false if the table was changed
+                            TKarteiDirection readAhead = dirNone);
     void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries if the table was changed
                         TKarteiDirection readAhead = dirNone);
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
@@ -605,16 +606,16 @@ private:
     }
     void ReadLockAndRefresh();
     void InitializeCursor(); // needs FTableManager
-    void AttachTable(bool markedReadOnly);
+    void OpenOnAttachedTable(bool markedReadOnly);
     void CopyFieldDefinitions();
     void DetachTable();
     bool NeedsLocks() const { return !Exclusive && !FMarkedReadOnly; }
     TKarteiDataHeader Header() const;
     void BuildPrimaryIndexKeys();
-    bool LacksKeys();
-    void FinishCrashedInserts();
-    void FinishCrashedInsertInFreeSlot();
-    void FinishCrashedInsert(TKarteiRecord& record);
+    bool HasMissingKeys();
+    void ResolveCrashedInserts();
+    void ResolveCrashedInsertInFreeSlot();
+    void ResolveCrashedInsert(TKarteiRecord& record);
     void AddMissingKeys();
 
     // Other users' changes
@@ -626,8 +627,8 @@ private:
     void SetCurrentPlace(const TKarteiIndexPlace& place); // clears BOF and EOF
     TKarteiIndexPlace CurrentPlace(TKarteiIndexTree& tree,
                                    TKarteiDirection& neighbourDirection) const;
-    bool StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                           TKarteiDirection direction) const;
+    bool SkipHiddenKeys(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                        TKarteiDirection direction) const;
     TKarteiIndexPlace FindShownRecord(TKarteiIndexTree& tree, const std::uint8_t* key,
                                       TKarteiDirection direction) const;
     void GotoFirstInDirection(TKarteiDirection direction);
@@ -641,7 +642,7 @@ private:
     TKarteiDirection RepositionOrGotoNeighbour();
     TKarteiDirection RepositionByKey(const std::uint8_t* key);
     bool RestoreBofOrEof();
-    bool MoveToShownRecord(TKarteiDirection direction);
+    bool SkipHiddenRecords(TKarteiDirection direction);
 
     // Range and filters
     static constexpr int MaxFilterCount = 64;
@@ -696,8 +697,8 @@ private:
         const std::uint8_t* Bookmark = nullptr;
         bool ResetPosition = false;
     };
-    virtual int ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
-                          std::uint8_t* bookmarks);
+    virtual int ReadRecordBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                                std::uint8_t* bookmarks);
     bool Step(TKarteiDirection direction);
     void CopyCurrentRecord(std::uint8_t* record, std::uint8_t* bookmark);
     void ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) const;
@@ -706,14 +707,14 @@ private:
                     std::uint8_t* bookmarks);
     int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     static void PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code);
-    void MarkRecordAsDeleted(std::uint8_t* record);
+    void PutDeletedResult(std::uint8_t* record);
     template <class TWork>
     static bool RunAndMarkFailure(std::uint8_t* record, TWork work);
     void SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record);
 
     // Records
     void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
-    void EndEdit();
+    void ForgetEditedRecord();
     void GotoEditedRecord(int number);
     void CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer = false);
     bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
@@ -730,7 +731,7 @@ private:
     void RepositionAfterUpdate(int recordNumber, const std::uint8_t* oldRecord);
     template <class TUndo>
     auto UndoOnFailure(TUndo undo);
-    bool WriteRecordBlobs(std::uint8_t* record);
+    bool WriteAndFreeBlobs(std::uint8_t* record);
     void StoreNewRecord(bool withKeys);
     void StoreChangedRecord(int number);
     int FEditedRecord = 0; // its number, 0 if none; FLastRecord has its old state
@@ -751,12 +752,13 @@ private:
     virtual TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
                                         const std::uint8_t* record);
     template <class TChange>
-    void ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering, TChange change);
+    void ChangeBlobIfWritable(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering,
+                              TChange change);
     std::vector<int> FBlobsToWrite; // handles, for the record being written
 
     // Indexes
-    TKarteiIndexDefinition CompleteNewIndex(const TKarteiIndexDefinition& definition,
-                                            bool isPrimary);
+    TKarteiIndexDefinition VerifyAndCompleteIndex(const TKarteiIndexDefinition& definition,
+                                                  bool isPrimary);
     virtual void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                           bool suppressKeyViolation);
     template <class TChange, class TFollow>

@@ -69,8 +69,8 @@ bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuf
 
 // Returns false if the record is gone. If another user has changed it, reads it again under the
 // lock, so that record and BLOB match.
-bool ReadBlob(TKarteiCursor& cursor, const TKarteiRecordHeader& header, TBlobSlot& slot,
-              TKarteiBlobBuffer& blob) {
+bool ReadBlobUnlessDeleted(TKarteiCursor& cursor, const TKarteiRecordHeader& header,
+                           TBlobSlot& slot, TKarteiBlobBuffer& blob) {
     if (ReadStoredBlob(cursor, slot, blob)) return true;
     cursor.ReadLockTableForChanges();
     if (header.Number < 1 || header.Number > cursor.PhysicalRecordsUsed()) return false;
@@ -98,7 +98,7 @@ TKarteiBytes TKarteiCursor::ReadClosedBlob(const TKarteiFieldDefinition& field,
     if (Session().StrictChangeDetection) ReadLockTableForChanges();
     TBlobSlot slot = LoadSlot(field, record);
     TKarteiBlobBuffer blob(field);
-    if (!ReadBlob(*this, RecordHeader(record), slot, blob)) blob.Buffer.clear();
+    if (!ReadBlobUnlessDeleted(*this, RecordHeader(record), slot, blob)) blob.Buffer.clear();
     read.Run();
     return std::move(blob.Buffer);
 }
@@ -131,7 +131,7 @@ int TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlo
     auto read = ReadAccess();
     auto blob = std::make_unique<TKarteiBlobBuffer>(field);
     const TKarteiRecordHeader header = RecordHeader(record);
-    if (!ReadBlob(*this, header, slot, *blob)) RaiseTableError(KARTEI_KEYORRECDELETED);
+    if (!ReadBlobUnlessDeleted(*this, header, slot, *blob)) RaiseTableError(KARTEI_KEYORRECDELETED);
     read.Run();
     blob->RecordNumber = header.Number;
     blob->OpenMode = mode;
@@ -232,8 +232,8 @@ int TKarteiCursor::GetBlob(int fieldNum, const std::uint8_t* record, int offset,
 
 // Changes the content, unless the BLOB is open for reading only, and updates the field's null flag.
 template <class TChange>
-void TKarteiCursor::ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering,
-                               TChange change) {
+void TKarteiCursor::ChangeBlobIfWritable(int fieldNum, std::uint8_t* record,
+                                         TKarteiNumbering numbering, TChange change) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     TBlobSlot slot = LoadSlot(field, record);
     TKarteiBlobBuffer& blob = FindBlobBuffer(slot.Handle());
@@ -249,7 +249,7 @@ void TKarteiCursor::PutBlob(int fieldNum, std::uint8_t* record, int offset, cons
                             int writeBytes, TKarteiNumbering numbering) {
     if (offset < 0 || writeBytes < 0 || writeBytes > INT32_MAX - offset)
         RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
-    ChangeBlob(fieldNum, record, numbering, [&](TKarteiBlobBuffer& blob) {
+    ChangeBlobIfWritable(fieldNum, record, numbering, [&](TKarteiBlobBuffer& blob) {
         blob.SetSize(std::max(blob.Size(), offset + writeBytes));
         std::copy_n(static_cast<const std::uint8_t*>(buffer), writeBytes,
                     blob.Buffer.data() + offset);
@@ -258,8 +258,8 @@ void TKarteiCursor::PutBlob(int fieldNum, std::uint8_t* record, int offset, cons
 
 void TKarteiCursor::TruncateBlob(int fieldNum, std::uint8_t* record, int newBytes,
                                  TKarteiNumbering numbering) {
-    ChangeBlob(fieldNum, record, numbering,
-               [&](TKarteiBlobBuffer& blob) { blob.SetSize(std::max(newBytes, 0)); });
+    ChangeBlobIfWritable(fieldNum, record, numbering,
+                         [&](TKarteiBlobBuffer& blob) { blob.SetSize(std::max(newBytes, 0)); });
 }
 
 // Steps of writing a record, under the table's write lock

@@ -61,7 +61,7 @@ TKarteiIndexPlace TKarteiCursor::FindMatch(TKarteiIndexTree& tree, const TSearch
     TKarteiIndexPlace place = FindShownRecord(tree, search.Key, dirForward);
     while (place && !Matches(search, place.Key())) {
         if (!MatchesButForCase(search, place.Key()) || !tree.Next(place) ||
-            !StepToShownRecord(tree, place, dirForward))
+            !SkipHiddenKeys(tree, place, dirForward))
             place.Page.reset();
     }
     return place;

@@ -35,8 +35,8 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
 // Adding indexes
 
 // Returns the definition as it will be stored. Throws if it is invalid.
-TKarteiIndexDefinition TKarteiCursor::CompleteNewIndex(const TKarteiIndexDefinition& definition,
-                                                       bool isPrimary) {
+TKarteiIndexDefinition
+TKarteiCursor::VerifyAndCompleteIndex(const TKarteiIndexDefinition& definition, bool isPrimary) {
     if (!isPrimary && TrimText(definition.IndexName).empty())
         RaiseForIndex(*this, KARTEI_INDEXNAMEREQUIRED, definition.IndexName);
     TKarteiTableDefinition table;
@@ -66,7 +66,7 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     int indexPos = PrimaryIndexPos;
     std::vector<int> duplicates;
     const auto add = [&] {
-        const TKarteiIndexDefinition verified = CompleteNewIndex(definition, isPrimary);
+        const TKarteiIndexDefinition verified = VerifyAndCompleteIndex(definition, isPrimary);
         if (isPrimary && AutoPrimaryIndex()) FreeIndexPages(PrimaryIndexPos);
         isPrimary ? Index().AddPrimaryIndex(verified) : Index().AddSecondaryIndex(verified);
         ResetIndexKeys();
@@ -191,7 +191,7 @@ void TKarteiCursor::FreeIndexPages(int indexPos) {
         TKarteiPageWalk walk(*this, indexPos);
         walk.Run([&](const TKarteiPage& page) { pages.push_back(page.Number()); });
         Index().SetRootPageNumber(indexPos, 0);
-        for (const int page : pages) walk.Tree().ReleasePage(*walk.Tree().GetPage(page));
+        for (const int page : pages) walk.Tree().AddToFreePages(*walk.Tree().GetPage(page));
     } catch (const EKarteiEngineError&) {
         Index().SetRootPageNumber(indexPos, 0);
     }

@@ -84,8 +84,8 @@ void TKarteiCursor::SetEmptyPosition() {
 
 // Moves from `place` to the nearest record that passes range and filters, which may be `place`
 // itself. Returns false if there is none.
-bool TKarteiCursor::StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                                      TKarteiDirection direction) const {
+bool TKarteiCursor::SkipHiddenKeys(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                                   TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
     do {
         if (FRangeInEffect) {
@@ -109,7 +109,7 @@ TKarteiIndexPlace TKarteiCursor::FindShownRecord(TKarteiIndexTree& tree, const s
     }
     TKarteiIndexPlace place = key ? (forward ? tree.FirstNotBelow(key) : tree.LastNotAbove(key))
                                   : (forward ? tree.First() : tree.Last());
-    if (place && !StepToShownRecord(tree, place, direction)) place.Page.reset();
+    if (place && !SkipHiddenKeys(tree, place, direction)) place.Page.reset();
     return place;
 }
 
@@ -191,12 +191,12 @@ bool TKarteiCursor::MoveByKeys(TKarteiDirection direction, int count) {
         TKarteiIndexPlace place = CurrentPlace(tree, neighbourDirection);
         bool reached = bool(place);
         if (reached && neighbourDirection == direction && remaining > 0) {
-            reached = StepToShownRecord(tree, place, direction);
+            reached = SkipHiddenKeys(tree, place, direction);
             remaining--;
         }
         for (; remaining > 0 && reached; remaining--) {
             reached = (direction == dirForward ? tree.Next(place) : tree.Prior(place)) &&
-                      StepToShownRecord(tree, place, direction);
+                      SkipHiddenKeys(tree, place, direction);
         }
         if (!reached) place = FindShownRecord(tree, nullptr, Opposite(direction));
         if (place)
@@ -244,7 +244,7 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
     } else {
         found = Walk([&](TKarteiIndexTree& tree) {
             TKarteiIndexPlace place = tree.FindBySequenceNumber(value + FBeginSequenceNumber - 1);
-            if (!place || !StepToShownRecord(tree, place, dirForward)) return false;
+            if (!place || !SkipHiddenKeys(tree, place, dirForward)) return false;
             SetCurrentPlace(place);
             return true;
         });
@@ -357,7 +357,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
             FCurrentRecord->Initialize(0);
             break;
         }
-        if (CopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
+        if (TryCopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
         // Another user has changed the table: this place may now hold another record.
         RefreshStampsAndFilters();
         if (IsPhysicalNavigation()) {
@@ -375,8 +375,8 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
 void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     if (IsPhysicalNavigation()) return;
     const TKarteiDirection first = direction == dirBackward ? dirBackward : dirForward;
-    if (MoveToShownRecord(first)) return;
-    if (MoveToShownRecord(Opposite(first))) {
+    if (SkipHiddenRecords(first)) return;
+    if (SkipHiddenRecords(Opposite(first))) {
         (first == dirForward ? FEOF : FBOF) = true;
     } else {
         SetEmptyPosition();
@@ -384,7 +384,7 @@ void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     }
 }
 
-bool TKarteiCursor::MoveToShownRecord(TKarteiDirection direction) {
+bool TKarteiCursor::SkipHiddenRecords(TKarteiDirection direction) {
     const bool& atEnd = direction == dirForward ? FEOF : FBOF;
     while (!atEnd) {
         if (VerifyRangeAndFilters(PhysicalRecordNumber(), CurrentRecordBuffer())) return true;

@@ -122,8 +122,8 @@ int TKarteiCursor::ReadBackward(int& numRecords, std::uint8_t* records, std::uin
     return numRecords == wanted ? 0 : KARTEI_BOF;
 }
 
-int TKarteiCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
-                             std::uint8_t* bookmarks) {
+int TKarteiCursor::ReadRecordBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                                   std::uint8_t* bookmarks) {
     auto read = ReadAccess();
     if (start.Kind == bsBookmark && !SetToBookmark(start.Bookmark, false, true)) {
         numRecords = 0;
@@ -158,7 +158,7 @@ void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus st
     SetRecordHeader(record, header);
 }
 
-void TKarteiCursor::MarkRecordAsDeleted(std::uint8_t* record) {
+void TKarteiCursor::PutDeletedResult(std::uint8_t* record) {
     ClearRecord(record);
     PutRecordResult(record, rsDeleted, KARTEI_KEYORRECDELETED);
 }
@@ -187,7 +187,7 @@ void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
                 PutRecordResult(records, rsActive, 0);
             });
         } else {
-            MarkRecordAsDeleted(records);
+            PutDeletedResult(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();
@@ -231,7 +231,7 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
 int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                      std::uint8_t* bookmark) {
     if (!SetToBookmark(bookmark, false)) {
-        MarkRecordAsDeleted(record);
+        PutDeletedResult(record);
         return 0;
     }
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
@@ -259,7 +259,7 @@ int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
                 PutRecordResult(records, rsDeleted, 0);
             });
         } else {
-            MarkRecordAsDeleted(records);
+            PutDeletedResult(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();

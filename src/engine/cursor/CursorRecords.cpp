@@ -197,7 +197,7 @@ void TKarteiCursor::BeginEdit(const std::uint8_t* seenRecord) {
     unlock.Dismiss();
 }
 
-void TKarteiCursor::EndEdit() {
+void TKarteiCursor::ForgetEditedRecord() {
     FLastRecord->Initialize(0);
     FLastRecord->SetSize(RecordSize());
     FEditedRecord = 0;
@@ -205,7 +205,7 @@ void TKarteiCursor::EndEdit() {
 
 void TKarteiCursor::CancelRecord() {
     const int number = FEditedRecord;
-    TKarteiScopeGuard end([&] { EndEdit(); });
+    TKarteiScopeGuard end([&] { ForgetEditedRecord(); });
     if (number != 0 && Session().LockProtocol == lpPessimistic) UnlockRecord(number);
     end.Run();
 }
@@ -285,7 +285,7 @@ void TKarteiCursor::CopyScratchToCurrent() {
 void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
     CheckNotReadOnly();
     WriteOrAskToRetry(etInsertError, -1, record, [&](bool& trying) {
-        EndEdit();
+        ForgetEditedRecord();
         FireRecordTrigger(ttBeforeInsert, -1, record);
         trying = true;
         InsertRecord(record, options, trying);
@@ -295,7 +295,7 @@ void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOption
 void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options,
                                  bool& trying) {
     auto write = WriteAccess();
-    FinishCrashedInsertInFreeSlot();
+    ResolveCrashedInsertInFreeSlot();
     const int number = Data().GetNextFreeRecordNumber();
     auto lock = RecordAccess(number);
 
@@ -334,7 +334,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
     // If the update fails, the edit ends only if it began here.
     TKarteiScopeGuard end([&] {
-        if (!isEditing) EndEdit();
+        if (!isEditing) ForgetEditedRecord();
     });
     WriteOrAskToRetry(etUpdateError, number, record, [&](bool& trying) {
         FireRecordTrigger(ttBeforeUpdate, number, record);
@@ -345,7 +345,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     if (isEditing && !options.UnlockIt)
         FLastRecord->Copy(*FScratchRecord); // the edit continues
     else
-        EndEdit();
+        ForgetEditedRecord();
 }
 
 void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
@@ -408,7 +408,7 @@ void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
         trying = false;
         GotoEditedRecord(number);
         FLastRecord->Copy(*FCurrentRecord);
-        TKarteiScopeGuard end([&] { EndEdit(); });
+        TKarteiScopeGuard end([&] { ForgetEditedRecord(); });
         FireRecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
         trying = true;
         EraseRecord(number, record, refreshFilter, trying);
@@ -490,7 +490,7 @@ auto TKarteiCursor::UndoOnFailure(TUndo undo) {
 }
 
 // Returns whether there was anything to write.
-bool TKarteiCursor::WriteRecordBlobs(std::uint8_t* record) {
+bool TKarteiCursor::WriteAndFreeBlobs(std::uint8_t* record) {
     if (BlobFieldCount() == 0) return false;
     UpdateBlobSignatures(record, fnCursor);
     const bool written = WriteDirtyBlobs();
@@ -531,7 +531,7 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
         Tree(keyCount).AddKey(key, stored->Number());
     }
     words.emplace(TextIndex(), nullptr, record, stored->Number()).Apply();
-    const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
+    const bool blobsWritten = WriteAndFreeBlobs(stored->Buffer());
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, true, blobsWritten);
@@ -591,7 +591,7 @@ void TKarteiCursor::StoreChangedRecord(int number) {
         indexChanged = true;
     }
     indexChanged |= words.Apply();
-    const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
+    const bool blobsWritten = WriteAndFreeBlobs(stored->Buffer());
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, indexChanged, blobsWritten);

@@ -43,8 +43,8 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::GetTableRecord(int recordNumber,
     return record;
 }
 
-bool TKarteiCursor::CopyTableRecord(int recordNumber, std::uint8_t* record,
-                                    TKarteiDirection readAhead) {
+bool TKarteiCursor::TryCopyTableRecord(int recordNumber, std::uint8_t* record,
+                                       TKarteiDirection readAhead) {
     CheckLocal();
     if (Data().CopyRecordIfCached(recordNumber, record)) {
         if (*record != rsDeleted && !CachedUpdates)
@@ -58,7 +58,7 @@ bool TKarteiCursor::CopyTableRecord(int recordNumber, std::uint8_t* record,
 
 void TKarteiCursor::ReadRecordInto(int recordNumber, std::uint8_t* record,
                                    TKarteiDirection readAhead) {
-    while (!CopyTableRecord(recordNumber, record, readAhead)) continue;
+    while (!TryCopyTableRecord(recordNumber, record, readAhead)) continue;
 }
 
 TKarteiHeld<TKarteiRecord> TKarteiCursor::TakeFreeRecordSlot() {
@@ -129,14 +129,14 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 // Such a table might fail to open, refuse new records or never show this record. So the next cursor
 // completes the insert.
 
-bool TKarteiCursor::LacksKeys() {
+bool TKarteiCursor::HasMissingKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
            TotalRecordCount() > 0 &&
            Walk([](TKarteiIndexTree& tree) { return tree.KeyCount(); }) < TotalRecordCount();
 }
 
-void TKarteiCursor::FinishCrashedInserts() {
-    const auto isSound = [&] { return Data().GetSize() <= Data().FileSize() && !LacksKeys(); };
+void TKarteiCursor::ResolveCrashedInserts() {
+    const auto isSound = [&] { return Data().GetSize() <= Data().FileSize() && !HasMissingKeys(); };
     if (ReadOnly || InTransaction() || isSound()) return;
     ReadLockTableForChanges(); // now no other user is inserting
     if (isSound()) return;
@@ -146,9 +146,9 @@ void TKarteiCursor::FinishCrashedInserts() {
         for (const auto& unfinished : Data().ReadUnfinishedRecords()) {
             TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, PhysicalRecordsUsed() + 1));
             record->CopyBuffer(unfinished->Buffer());
-            FinishCrashedInsert(*record);
+            ResolveCrashedInsert(*record);
         }
-        if (LacksKeys()) AddMissingKeys();
+        if (HasMissingKeys()) AddMissingKeys();
         FlushBuffers(false, false, false, false, false);
         discardChanges.Dismiss();
         Index().TruncateBehindLastBlock();
@@ -161,20 +161,20 @@ void TKarteiCursor::FinishCrashedInserts() {
 
 // Completes an insert into the slot of a deleted record after a crash. The new record has
 // overwritten the number of the next free slot, so the other free slots stay unused.
-void TKarteiCursor::FinishCrashedInsertInFreeSlot() {
+void TKarteiCursor::ResolveCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
     TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
     if (!Data().IsUnfinished(*record)) return;
     TKarteiScopeGuard discardChanges([&] { FTableManager->DiscardChanges(); });
     Data().SetNextFreeRecordNumber(0);
-    FinishCrashedInsert(*record);
+    ResolveCrashedInsert(*record);
     record.reset();
     FlushBuffers(false, false, false, false, false);
     discardChanges.Dismiss();
 }
 
-void TKarteiCursor::FinishCrashedInsert(TKarteiRecord& record) {
+void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
     record.SetOriginalNumber(record.Number());
     if (BlobFieldCount() > 0) DropUnfinishedBlobs(record.Buffer());
     SetRecordID(record.Buffer(), true);

@@ -49,7 +49,7 @@ void TKarteiCursor::EmptyTable() {
     CheckExclusive();
     CheckNotReadOnly();
     TKarteiTextSettings textSettings;
-    textSettings.Load(Index());
+    textSettings.LoadOrUseDefaults(Index());
     FTableManager->EmptyTable([&] { textSettings.Store(Index()); });
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
@@ -58,7 +58,7 @@ void TKarteiCursor::EmptyTable() {
 
 TKarteiTextSettings TKarteiCursor::ReadTextSettings() {
     TKarteiTextSettings settings;
-    if (!settings.Load(Index())) Index().RaiseCorruptError();
+    if (!settings.LoadOrUseDefaults(Index())) Index().RaiseCorruptError();
     return settings;
 }
 
@@ -80,7 +80,7 @@ void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)
     TKarteiIndexTree tree(Index(), Keys());
     TKarteiIndexPlace place = FindShownRecord(tree, nullptr, dirForward);
     for (bool found = bool(place); found;
-         found = tree.Next(place) && StepToShownRecord(tree, place, dirForward)) {
+         found = tree.Next(place) && SkipHiddenKeys(tree, place, dirForward)) {
         if (++count > PhysicalRecordsUsed()) Index().RaiseCorruptError();
         visit(place.RecordNumber());
     }

@@ -61,7 +61,7 @@ void GetDefaultValue(const TKarteiFieldDefinition& field, std::uint8_t* value) {
         StoreValue(value, CurrencyToBcd(field.DataDecimals, AnsiStrToCurr(text)));
         break;
     case dtTime:
-        StoreValue(value, DateTimeToMSecs(TimeFromText(text)));
+        StoreValue(value, DateTimeToMSecsOfDay(TimeFromText(text)));
         break;
     case dtTimestamp:
         StoreValue(value, DateTimeToTimestamp(TimestampFromText(text)));
@@ -99,7 +99,7 @@ int CompareWithLimit(const TKarteiFieldDefinition& field, const std::uint8_t* va
     case dtBcd:
         return Compare(BcdToCurrency(LoadValue<TKarteiBcd>(value)), AnsiStrToCurr(limit));
     case dtTime:
-        return Compare(LoadValue<std::int32_t>(value), DateTimeToMSecs(TimeFromText(limit)));
+        return Compare(LoadValue<std::int32_t>(value), DateTimeToMSecsOfDay(TimeFromText(limit)));
     case dtTimestamp:
         return Compare(LoadValue<double>(value), DateTimeToTimestamp(TimestampFromText(limit)));
     case dtLargeInt:

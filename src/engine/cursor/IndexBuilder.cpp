@@ -5,7 +5,7 @@
 namespace kartei {
 
 // A tenth of each page stays free, so that the first changes don't split them all.
-bool TKarteiIndexBuilder::IsFull(const TKarteiPage& page) const {
+bool TKarteiIndexBuilder::IsFullEnough(const TKarteiPage& page) const {
     if (page.CompressedSize() > 0) {
         const int longestEntry = page.KeySize() + 6;
         return page.CompressedSize() > FFile.BufferSize() * 9 / 10 ||
@@ -17,7 +17,7 @@ bool TKarteiIndexBuilder::IsFull(const TKarteiPage& page) const {
 void TKarteiIndexBuilder::AddEntry(std::size_t level, const std::uint8_t* key, int pointer,
                                    int lowerKeyCount) {
     if (level == FPages.size()) FPages.emplace_back();
-    if (!FPages[level] || IsFull(*FPages[level])) {
+    if (!FPages[level] || IsFullEnough(*FPages[level])) {
         TKarteiHeld<TKarteiPage> page = FTree.AllocatePage();
         page->SetPageType(level == 0 ? ptLeaf : ptInner);
         if (FPages[level]) {

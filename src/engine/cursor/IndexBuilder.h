@@ -21,7 +21,7 @@ public:
     void Finish(); // without it the index stays empty
 
 private:
-    bool IsFull(const TKarteiPage& page) const;
+    bool IsFullEnough(const TKarteiPage& page) const;
     void AddEntry(std::size_t level, const std::uint8_t* key, int pointer, int lowerKeyCount);
     void ClosePage(std::size_t level);
 

@@ -55,7 +55,7 @@ TKarteiHeld<TKarteiPage> TKarteiIndexTree::AllocatePage() {
     return page;
 }
 
-void TKarteiIndexTree::ReleasePage(TKarteiPage& page) {
+void TKarteiIndexTree::AddToFreePages(TKarteiPage& page) {
     const int next = FFile.GetNextFreePageNumber();
     page.SetNumberOfKeys(0);
     page.SetRightNumber(next > FFile.IOBlocksUsed() ? 0 : next);
@@ -274,7 +274,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
     TKarteiScopeGuard removeAgain([&] {
         leaf.Page->AdjustCompression(leaf.Entry, false);
         leaf.Page->DeleteKey(leaf.Entry);
-        ReleaseNewPages(path);
+        DiscardNewPages(path);
     });
     AllocatePagesForSplit(path, newRoot);
     removeAgain.Dismiss();
@@ -295,9 +295,9 @@ void TKarteiIndexTree::AllocatePagesForSplit(TPath& path, TKarteiHeld<TKarteiPag
     newRoot = AllocatePage();
 }
 
-void TKarteiIndexTree::ReleaseNewPages(TPath& path) {
+void TKarteiIndexTree::DiscardNewPages(TPath& path) {
     for (TLevel& level : path)
-        if (level.New) ReleasePage(*level.New);
+        if (level.New) AddToFreePages(*level.New);
 }
 
 void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
@@ -372,13 +372,13 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
         TKarteiScopeGuard addAgain([&] {
             leaf.Entry = entry - 1;
             InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
-            ReleaseNewPages(path);
+            DiscardNewPages(path);
         });
         AllocatePagesForSplit(path, newRoot);
         addAgain.Dismiss();
     }
     AdjustKeyCounts(path, -1);
-    AdjustParentsAfterRemoval(path, int(path.size()) - 1);
+    RebalanceAfterRemoval(path, int(path.size()) - 1);
     if (leaf.New)
         SplitPages(path, newRoot.get());
     else
@@ -401,10 +401,10 @@ void TKarteiIndexTree::GetNeighboursForRemoval(TPath& path) {
 
 void TKarteiIndexTree::RemoveEntry(TPath& path, int level) {
     path[level].Page->DeleteKey(path[level].Entry);
-    AdjustParentsAfterRemoval(path, level);
+    RebalanceAfterRemoval(path, level);
 }
 
-void TKarteiIndexTree::AdjustParentsAfterRemoval(TPath& path, int level) {
+void TKarteiIndexTree::RebalanceAfterRemoval(TPath& path, int level) {
     TKarteiPage& page = *path[level].Page;
     if (page.NumberOfKeys() == 0) return RemovePage(path, level);
     UpdateParentKey(path, level);
@@ -417,7 +417,7 @@ void TKarteiIndexTree::RemovePage(TPath& path, int level) {
     TLevel& emptied = path[level];
     if (emptied.Left) emptied.Left->SetRightNumber(emptied.Page->RightNumber());
     if (emptied.Right) emptied.Right->SetLeftNumber(emptied.Page->LeftNumber());
-    ReleasePage(*emptied.Page);
+    AddToFreePages(*emptied.Page);
     if (level == 0)
         SetRoot(nullptr);
     else
@@ -463,7 +463,7 @@ void TKarteiIndexTree::RemoveNeedlessRoot(TPath& path) {
         if (!*page || (*page)->Number() != root.GetRecordNumber(1)) continue;
         (*page)->SetPageType((*page)->IsLeaf() ? ptRootLeaf : ptRoot);
         SetRoot(page->get());
-        return ReleasePage(root);
+        return AddToFreePages(root);
     }
 }
 

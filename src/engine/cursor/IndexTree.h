@@ -66,7 +66,7 @@ public:
     TKarteiHeld<TKarteiPage> GetRootPage();           // null: the index is empty
     TKarteiHeld<TKarteiPage> GetPage(int pageNumber); // throws KARTEI_INDEXCORRUPT if it is empty
     TKarteiHeld<TKarteiPage> AllocatePage();
-    void ReleasePage(TKarteiPage& page); // puts it on the chain of free pages
+    void AddToFreePages(TKarteiPage& page); // puts it on the chain of free pages
 
 private:
     // One level of the path from the root (level 0) to a leaf: the page, and those of its
@@ -96,13 +96,13 @@ private:
                               int recordNumber);
 
     void AllocatePagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
-    void ReleaseNewPages(TPath& path);
+    void DiscardNewPages(TPath& path);
     void SplitPages(TPath& path, TKarteiPage* newRoot);
     void DividePage(TKarteiPage& page, int moved, TKarteiPage& added);
 
     void GetNeighboursForRemoval(TPath& path);
     void RemoveEntry(TPath& path, int level); // of an inner page
-    void AdjustParentsAfterRemoval(TPath& path, int level);
+    void RebalanceAfterRemoval(TPath& path, int level);
     void RemovePage(TPath& path, int level);
     void MergeOrBalancePage(TPath& path, int level);
     void RemoveNeedlessRoot(TPath& path);

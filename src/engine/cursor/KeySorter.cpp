@@ -26,7 +26,7 @@ struct TPlace {
 } // namespace
 
 // Returns the memory limit for the keys. Those of an in-memory table must not be written to a file.
-static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
+static std::size_t MemoryLimit(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
     return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, MinBytes);
 }
@@ -35,7 +35,7 @@ TKarteiKeySorter::TKarteiKeySorter(TKarteiTableManager& table, const TKarteiInde
     : FTable(table),
       FKeys(keys),
       FEntrySize(keys.KeySize() + sizeof(std::int32_t)),
-      FMaxBytes(MaxBytes(table.DatabaseManager())),
+      FMaxBytes(MemoryLimit(table.DatabaseManager())),
       FMaxEntries(FMaxBytes / (FEntrySize + sizeof(TPlace))),
       FPieceSize(RoundUp(std::clamp(FMaxBytes / 16, FEntrySize, LongestPiece), CipherBlockSize)),
       FFile(table.DatabaseManager().Engine().Files) {
@@ -54,7 +54,7 @@ bool TKarteiKeySorter::IsBefore(const std::uint8_t* a, const std::uint8_t* b) co
 
 void TKarteiKeySorter::Add(const std::uint8_t* record, int recordNumber) {
     if (FEntries.size() == FMaxEntries * FEntrySize)
-        WriteRun([&](const TVisit& add) { VisitSortedEntries(add); });
+        WriteRun([&](const TVisit& add) { DrainSortedEntries(add); });
     FEntries.resize(FEntries.size() + FEntrySize);
     std::uint8_t* const entry = FEntries.data() + FEntries.size() - FEntrySize;
     FKeys.GetKeyValues(record, entry);
@@ -65,9 +65,9 @@ void TKarteiKeySorter::Add(const std::uint8_t* record, int recordNumber) {
 void TKarteiKeySorter::Sort(
     const std::function<void(const std::uint8_t* key, int recordNumber)>& visit) {
     const TVisit visitEntry = [&](const std::uint8_t* entry) { visit(entry, RecordNumber(entry)); };
-    if (FRuns.empty()) return VisitSortedEntries(visitEntry);
+    if (FRuns.empty()) return DrainSortedEntries(visitEntry);
 
-    WriteRun([&](const TVisit& add) { VisitSortedEntries(add); });
+    WriteRun([&](const TVisit& add) { DrainSortedEntries(add); });
     FEntries = TKarteiBytes();
     // Merging needs a piece of memory for each sorted run that it reads, and one for its output.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
@@ -79,7 +79,7 @@ void TKarteiKeySorter::Sort(
 }
 
 // Uses a stable sort, which needs the fewest comparisons: comparing texts is expensive.
-void TKarteiKeySorter::VisitSortedEntries(const TVisit& visit) {
+void TKarteiKeySorter::DrainSortedEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);
     for (std::size_t i = 0; i < FEntries.size(); i += FEntrySize) {

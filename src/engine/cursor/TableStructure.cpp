@@ -121,7 +121,7 @@ static const TKarteiFieldDefinition* FindField(const std::vector<TKarteiFieldDef
 }
 
 // Returns the number of key fields. A zero ends the list. Returns -1 if more fields follow it.
-static int CountKeyFields(const TKarteiIndexDefinition& index) {
+static int FindKeyFieldCount(const TKarteiIndexDefinition& index) {
     int count = 0;
     while (count < MaxKeyFieldCount && index.KeyFields[count] != 0) count++;
     for (int i = count; i < MaxKeyFieldCount; i++)
@@ -139,7 +139,7 @@ static int KeyFieldSize(int fieldNum, const TKarteiFieldDefinition* field) {
 static int ComputeKeySize(const TKarteiCursor& cursor, const TKarteiIndexDefinition& index,
                           const std::vector<TKarteiFieldDefinition>& fields,
                           std::string_view indexName) {
-    const int count = CountKeyFields(index);
+    const int count = FindKeyFieldCount(index);
     if (count < 0) RaiseForIndex(cursor, KARTEI_INVALIDIDXDESC, indexName);
     int keySize = 0;
     for (int i = 0; i < count; i++) {
@@ -161,12 +161,13 @@ static void CompletePrimaryIndex(TKarteiIndexDefinition& index) {
     index.KeyUnique = true;
 }
 
-static void CompleteIndex(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
-                          TKarteiIndexDefinition& index, std::string_view indexName) {
+static void CheckAndSetKeySize(const TKarteiCursor& cursor,
+                               const TKarteiTableDefinition& definition,
+                               TKarteiIndexDefinition& index, std::string_view indexName) {
     const int keySize = ComputeKeySize(cursor, index, definition.Fields, indexName);
     const int maxKeySize = std::min(MaxKeySize, (definition.IndexPageSize - PageHeaderSize) / 3);
     if (keySize < 1 || keySize > maxKeySize) RaiseForIndex(cursor, KARTEI_INVALIDKEY, indexName);
-    index.KeyFieldCount = static_cast<std::uint8_t>(CountKeyFields(index));
+    index.KeyFieldCount = static_cast<std::uint8_t>(FindKeyFieldCount(index));
     index.KeySize = static_cast<std::uint16_t>(keySize + (index.KeyUnique ? 0 : 4));
 }
 
@@ -177,7 +178,7 @@ static void CompleteTextIndex(const TKarteiCursor& cursor,
     index.KeySize = TextIndexKeySize;
     index.KeyCompressionType = icFull;
     index.NoKeyStatistics = true;
-    const int count = CountKeyFields(index);
+    const int count = FindKeyFieldCount(index);
     if (count < 0) RaiseForIndex(cursor, KARTEI_INVALIDIDXDESC, TextIndexName);
     for (int i = 0; i < count; i++) {
         const TKarteiFieldDefinition* field = FindField(fields, index.KeyFields[i]);
@@ -193,7 +194,7 @@ static void CompleteTextIndex(const TKarteiCursor& cursor,
 
 void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition& definition) {
     CompletePrimaryIndex(definition.PrimaryIndex);
-    CompleteIndex(cursor, definition, definition.PrimaryIndex, PrimaryIndexName);
+    CheckAndSetKeySize(cursor, definition, definition.PrimaryIndex, PrimaryIndexName);
 
     auto& indexes = definition.SecondaryIndexes;
     for (TKarteiIndexDefinition& index : indexes) {
@@ -205,7 +206,7 @@ void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition&
                 return &other != &index && SameName(other.IndexName, name);
             }))
             RaiseForIndex(cursor, KARTEI_INDEXEXISTS, name);
-        CompleteIndex(cursor, definition, index, name);
+        CheckAndSetKeySize(cursor, definition, index, name);
     }
     CompleteTextIndex(cursor, definition.Fields, definition.TextIndex);
 }

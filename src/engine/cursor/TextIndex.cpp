@@ -17,7 +17,7 @@ using TKey = TKarteiTextIndex::TKey;
 const int WordAt = 3;
 const int RecordIDAt = WordAt + MaxWordLength;
 
-TKey MakeKey(int fieldPos, std::string_view upperWord) { // the record ID stays 0, the lowest
+TKey KeyOfWord(int fieldPos, std::string_view upperWord) { // the record ID stays 0, the lowest
     TKey key = {1};
     EncodeWordKey(static_cast<std::uint16_t>(fieldPos), &key[1]);
     upperWord.copy(reinterpret_cast<char*>(&key[WordAt]), MaxWordLength);
@@ -159,7 +159,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindRecords(int fieldNum, std::string_view
 // Searches in both directions from the word's own key, since matching keys may lie on both sides.
 TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int fieldPos,
                                                const TSought& sought) const {
-    const TKey key = MakeKey(fieldPos, sought.Text);
+    const TKey key = KeyOfWord(fieldPos, sought.Text);
     const char highest = static_cast<char>(CharsInLocaleOrder(FCursor.LocaleID()).back());
     const std::string last =
         sought.Text + std::string(sought.IsPrefix ? MaxWordLength : 0, highest);
@@ -206,7 +206,7 @@ std::vector<TKey> TKarteiTextIndex::KeysOf(const TKarteiFieldDefinition& field,
     if (!record || record[field.Offset] != 1) return keys;
     for (const auto& word : WordsOf(field.FieldName, TextOf(field, record), false)) {
         if (IsStopWord(word.Text)) continue;
-        TKey& key = keys.emplace_back(MakeKey(field.FieldPos, Upper(word.Text)));
+        TKey& key = keys.emplace_back(KeyOfWord(field.FieldPos, Upper(word.Text)));
         EncodeInt32Key(TKarteiCursor::RecordHeader(record).ID, &key[RecordIDAt]);
     }
     const auto isBefore = KeyOrder(FCursor);

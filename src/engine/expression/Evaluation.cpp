@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-bool IsText(const TKarteiExprToken& token) {
+bool IsStringOrBlob(const TKarteiExprToken& token) {
     return token.DataType == dtString || token.DataType == dtBlob;
 }
 
@@ -87,7 +87,7 @@ void TKarteiExprEvaluator::EvaluateCompare(TKarteiExprToken& token) const {
     TKarteiExprToken& right = *token.RightExpToken;
     Evaluate(left);
     Evaluate(right);
-    if (IsText(left)) {
+    if (IsStringOrBlob(left)) {
         EvaluateStringComparison(token.TokenOperator, left, right, token, FLocaleID,
                                  token.CaseInsensitive, token.PartialLength);
     } else {
@@ -111,9 +111,9 @@ void TKarteiExprEvaluator::EvaluatePredicate(TKarteiExprToken& token) const {
     case eoNOTBETWEEN:
         return put(!EvaluateBetween(token));
     case eoSUBIN:
-        return put(EvaluateSubSelect(token));
+        return put(EvaluateInSubSelect(token));
     case eoNOTSUBIN:
-        return put(!EvaluateSubSelect(token));
+        return put(!EvaluateInSubSelect(token));
     default:
         return;
     }
@@ -148,7 +148,7 @@ bool TKarteiExprEvaluator::EvaluateBetween(TKarteiExprToken& token) const {
     return IsTrue(token);
 }
 
-bool TKarteiExprEvaluator::EvaluateSubSelect(TKarteiExprToken& token) const {
+bool TKarteiExprEvaluator::EvaluateInSubSelect(TKarteiExprToken& token) const {
     TKarteiSubSelectSource* subSelect = token.ArgumentExpTokens[1]->SourceObject;
     if (!subSelect) RaiseMisplaced(token, "Sub-select");
     EvaluateArgument(token, 0);

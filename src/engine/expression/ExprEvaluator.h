@@ -28,7 +28,7 @@ private:
     bool EvaluateLike(TKarteiExprToken& token) const;
     bool EvaluateIn(TKarteiExprToken& token) const;
     bool EvaluateBetween(TKarteiExprToken& token) const;
-    bool EvaluateSubSelect(TKarteiExprToken& token) const;
+    bool EvaluateInSubSelect(TKarteiExprToken& token) const;
 
     // Evaluates the argument and returns it.
     TKarteiExprToken& EvaluateArgument(TKarteiExprToken& token, std::size_t index) const;

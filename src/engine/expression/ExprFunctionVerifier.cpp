@@ -93,27 +93,27 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         return;
     case eoCASERESULT:
         VerifyArguments(token, options);
-        return UnifyArgumentTypes(token, 0, "CASE..THEN", options);
+        return SetTypeFromArguments(token, 0, "CASE..THEN", options);
     case eoIF:
         VerifyArguments(token, options);
         CheckFamily(*arguments[0], tfBoolean, options.AllowUnknownTypes);
-        return UnifyArgumentTypes(token, 1, "IF", options);
+        return SetTypeFromArguments(token, 1, "IF", options);
     case eoIFNULL:
         VerifyArguments(token, options);
-        return UnifyArgumentTypes(token, 1, "IFNULL", options);
+        return SetTypeFromArguments(token, 1, "IFNULL", options);
     case eoCOALESCE:
         VerifyArguments(token, options);
-        return UnifyArgumentTypes(token, 0, "COALESCE", options);
+        return SetTypeFromArguments(token, 0, "COALESCE", options);
     case eoNULLIF:
         arguments.resize(2); // removes the argument that an earlier verification added
         VerifyArguments(token, options);
-        UnifyArgumentTypes(token, 0, "NULLIF", options);
+        SetTypeFromArguments(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
         return arguments[2]->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
     case eoMOD:
         VerifyArguments(token, options);
-        CheckOperands(eoMOD, *arguments[0], *arguments[1], options);
-        return SetBinaryResult(token, *arguments[0], *arguments[1]);
+        CheckAndConvertOperands(eoMOD, *arguments[0], *arguments[1], options);
+        return SetBinaryResultType(token, *arguments[0], *arguments[1]);
     default:
         return VerifySimpleFunction(token, options);
     }
@@ -137,7 +137,7 @@ void TKarteiExprVerifier::VerifySimpleFunction(TKarteiExprToken& token, const TO
 
     switch (token.TokenOperator) {
     case eoCONCAT:
-        return SetBinaryResult(token, *arguments[0], *arguments[1]);
+        return SetBinaryResultType(token, *arguments[0], *arguments[1]);
     case eoREPEAT:
         if (arguments[1]->TokenType == etCONST) {
             const std::int64_t length = std::max(arguments[0]->DataSize() - 1, 0);
@@ -169,13 +169,13 @@ void TKarteiExprVerifier::VerifyFunctionArgument(TKarteiExprToken& argument, cha
         argument.SetType(row.ParameterType, subNone, row.ParameterSize);
     }
     if (kind == 'd' && argument.TokenType == etCONST && argument.DataType == dtString) {
-        ConvertToDateTime(argument);
+        TryConvertToDateTime(argument);
     }
     CheckFamily(argument, row.Family, options.AllowUnknownTypes);
 }
 
 // Converts a text constant to a date, time or timestamp, the first that is possible.
-void TKarteiExprVerifier::ConvertToDateTime(TKarteiExprToken& token) const {
+void TKarteiExprVerifier::TryConvertToDateTime(TKarteiExprToken& token) const {
     const std::string text(token.Value.Text());
     for (const auto type : {dtDate, dtTime, dtTimestamp}) {
         if (SQLTextToDateTimeValue(token.Value.Data(), type)) {
@@ -244,8 +244,8 @@ void TKarteiExprVerifier::VerifyCustomFunction(TKarteiExprToken& token, const TO
     }
 }
 
-void TKarteiExprVerifier::UnifyArgumentTypes(TKarteiExprToken& token, std::size_t first,
-                                             const char* name, const TOptions& options) const {
+void TKarteiExprVerifier::SetTypeFromArguments(TKarteiExprToken& token, std::size_t first,
+                                               const char* name, const TOptions& options) const {
     auto& arguments = token.ArgumentExpTokens;
     const auto begin = arguments.begin() + static_cast<std::ptrdiff_t>(first);
     if (std::all_of(begin, arguments.end(), [](const auto& argument) {

@@ -89,7 +89,7 @@ const char* const trimWords[] = {"LEADING", "TRAILING", "BOTH"};
 const char* const extractWords[] = {"YEAR",      "MONTH", "WEEK",   "DAY",    "DAYOFWEEK",
                                     "DAYOFYEAR", "HOUR",  "MINUTE", "SECOND", "MSECOND"};
 
-std::size_t ArgumentCount(std::string_view form) {
+std::size_t RequiredExpressionCount(std::string_view form) {
     form = form.substr(0, form.find('['));
     return static_cast<std::size_t>(std::count_if(form.begin(), form.end(), [](char c) {
         return c >= 'a' && c <= 'z' && c != 't' && c != 'w';
@@ -144,7 +144,7 @@ std::size_t RequiredArgumentCount(TKarteiExprOperator op) {
     if (op >= eoEXTRACTYEAR && op <= eoEXTRACTMSECOND) return 1;
     const auto* found = std::find_if(std::begin(functions), std::end(functions),
                                      [&](const auto& f) { return f.Operator == op; });
-    return found == std::end(functions) || !found->Form ? 0 : ArgumentCount(found->Form);
+    return found == std::end(functions) || !found->Form ? 0 : RequiredExpressionCount(found->Form);
 }
 
 } // namespace kartei

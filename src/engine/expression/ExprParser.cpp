@@ -74,7 +74,7 @@ TKarteiExprTokenPtr TKarteiExprParser::NewConstant(int dataType, int subType, in
     return token;
 }
 
-void TKarteiExprParser::CheckLeftOperand(const TKarteiExprToken& operand) const {
+void TKarteiExprParser::CheckNotAsterisk(const TKarteiExprToken& operand) const {
     if (operand.TokenType != etFIELD || operand.FieldName != "*") return;
     RaiseExprError("Invalid expression " + operand.TokenLiteral + " found ", operand.Line,
                    operand.Column);
@@ -102,7 +102,7 @@ void TKarteiExprParser::AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr
 TKarteiExprTokenPtr TKarteiExprParser::ParseRightOperand(TKarteiExprTokenPtr token,
                                                          TKarteiExprTokenPtr left, TLevel level,
                                                          TKarteiParseOptions options) {
-    CheckLeftOperand(*left);
+    CheckNotAsterisk(*left);
     NextToken();
     token->RightExpToken = (this->*level)(options & ~pmAllowAllFields);
     token->LeftExpToken = std::move(left);
@@ -168,7 +168,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseComparison(TKarteiExprTokenPtr& left
 
     const char first = TokenLiteralString()[0];
     TKarteiExprTokenPtr token = NewToken(etBINARY, eoNOTDEFINED);
-    CheckLeftOperand(*left);
+    CheckNotAsterisk(*left);
     NextToken();
     const auto* found = std::begin(comparisons);
     while (found->First != first || (found->Second && !CheckToken(found->Second))) ++found;
@@ -188,7 +188,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseIsNull(TKarteiExprTokenPtr& left,
                                                    TKarteiParseOptions options) {
     if (!CheckTokenSymbol("IS")) return nullptr;
     if (!(options & pmAllowExtPredicates)) InvalidExpressionError();
-    CheckLeftOperand(*left);
+    CheckNotAsterisk(*left);
     TKarteiExprTokenPtr token = NewToken(etBINARY, eoEQ);
     NextToken();
     if (SkipSymbol("NOT")) {
@@ -226,7 +226,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParsePredicate(TKarteiExprTokenPtr& left,
     const bool negated = CheckTokenSymbol("NOT");
     if (!negated && find() == std::end(predicates)) return nullptr;
     if (!(options & pmAllowExtPredicates)) InvalidExpressionError();
-    CheckLeftOperand(*left);
+    CheckNotAsterisk(*left);
 
     TKarteiExprTokenPtr token = NewToken(etEXTBINARY, eoNOTDEFINED);
     if (negated) NextToken();

@@ -66,7 +66,7 @@ private:
     auto EnterNesting();
     TKarteiExprTokenPtr NewToken(TKarteiExprTokenType type, TKarteiExprOperator op);
     TKarteiExprTokenPtr NewConstant(int dataType, int subType, int dataSize);
-    void CheckLeftOperand(const TKarteiExprToken& operand) const;
+    void CheckNotAsterisk(const TKarteiExprToken& operand) const;
     void CheckHeight(TKarteiExprToken& token, const TKarteiExprToken& operand) const;
     TKarteiExprTokenPtr CopyOperand(const TKarteiExprToken& operand);
     void AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const;

@@ -177,7 +177,7 @@ const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExp
     return nullptr;
 }
 
-const TKarteiTypeRule* ArgumentRule(const TKarteiExprToken& reference,
+const TKarteiTypeRule* SameTypeRule(const TKarteiExprToken& reference,
                                     const TKarteiExprToken& argument) {
     if (IsMemo(reference)) return argument.DataType == dtString ? &string : &memo;
     if (reference.DataType == dtBlob) return &anyBlob;

@@ -19,7 +19,7 @@ const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExp
                                         const TKarteiExprToken& right);
 // Returns the rule for an argument that must have the type of `reference`: another argument or a
 // declared parameter.
-const TKarteiTypeRule* ArgumentRule(const TKarteiExprToken& reference,
+const TKarteiTypeRule* SameTypeRule(const TKarteiExprToken& reference,
                                     const TKarteiExprToken& argument);
 const TKarteiTypeRule* CastSourceRule(int targetType);
 

@@ -20,7 +20,7 @@ constexpr int MaxScale = 4;
 
 const TKarteiTypeRule dateTimes{{dtDate, dtTime, dtTimestamp}, {subNone}};
 
-bool IsText(const TKarteiExprToken& token) {
+bool IsStringOrBlob(const TKarteiExprToken& token) {
     return token.DataType == dtString || token.DataType == dtBlob;
 }
 
@@ -98,16 +98,16 @@ void TKarteiExprVerifier::VerifyBinary(TKarteiExprToken& token, const TOptions& 
     Verify(token.RightExpToken, &token, options);
     TKarteiExprToken& left = *token.LeftExpToken;
     TKarteiExprToken& right = *token.RightExpToken;
-    CheckOperands(token.TokenOperator, left, right, options);
-    SetBinaryResult(token, left, right);
+    CheckAndConvertOperands(token.TokenOperator, left, right, options);
+    SetBinaryResultType(token, left, right);
 }
 
-void TKarteiExprVerifier::SetBinaryResult(TKarteiExprToken& token, const TKarteiExprToken& left,
-                                          const TKarteiExprToken& right) const {
+void TKarteiExprVerifier::SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
+                                              const TKarteiExprToken& right) const {
     const TKarteiExprOperator op = token.TokenOperator == eoCONCAT ? eoADD : token.TokenOperator;
     const TKarteiDataType type = BinaryResultType(op, left.DataType, right.DataType);
     int size = token.DataSize();
-    if (op == eoADD && IsText(left) && IsText(right)) {
+    if (op == eoADD && IsStringOrBlob(left) && IsStringOrBlob(right)) {
         size = std::max(left.DataSize() + right.DataSize() - 1, 1);
     } else if (type != dtUnknown) {
         size = MaxDataSize(type, subNone);
@@ -128,7 +128,7 @@ void TKarteiExprVerifier::VerifyPredicate(TKarteiExprToken& token, const TOption
         Verify(arguments[0], &token, options);
         for (std::size_t i = 1; i < arguments.size(); ++i) {
             Verify(arguments[i], &token, options);
-            CheckOperands(eoEQ, *arguments[0], *arguments[i], options);
+            CheckAndConvertOperands(eoEQ, *arguments[0], *arguments[i], options);
         }
     }
     MakeBoolean(token);
@@ -166,8 +166,9 @@ void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const
     token = std::move(comparison);
 }
 
-void TKarteiExprVerifier::CheckOperands(TKarteiExprOperator op, TKarteiExprToken& left,
-                                        TKarteiExprToken& right, const TOptions& options) const {
+void TKarteiExprVerifier::CheckAndConvertOperands(TKarteiExprOperator op, TKarteiExprToken& left,
+                                                  TKarteiExprToken& right,
+                                                  const TOptions& options) const {
     VerifyDateTimeLiteral(left, right);
     VerifyDateTimeLiteral(right, left);
     if (options.SetupParameters) CheckBinaryParamTypes(left, right);
@@ -204,7 +205,7 @@ void TKarteiExprVerifier::CheckArgumentTypes(TKarteiExprToken& reference,
                                              bool allowUnknownTypes, bool setupParameters) const {
     if (setupParameters && reference.IsParameter) reference.CopyAttributes(argument);
     CheckTypes(reference, *LeftOperandRule(eoEQ), allowUnknownTypes);
-    const TKarteiTypeRule* rule = ArgumentRule(reference, argument);
+    const TKarteiTypeRule* rule = SameTypeRule(reference, argument);
     if (rule) CheckTypes(argument, *rule, allowUnknownTypes);
 }
 

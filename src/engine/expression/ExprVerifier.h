@@ -82,15 +82,15 @@ private:
     void VerifyCustomFunction(TKarteiExprToken& token, const TOptions& options);
     // Checks that the types of the arguments from `first` on match. The token gets a type that can
     // hold any of them.
-    void UnifyArgumentTypes(TKarteiExprToken& token, std::size_t first, const char* name,
-                            const TOptions& options) const;
-    void ConvertToDateTime(TKarteiExprToken& token) const;
+    void SetTypeFromArguments(TKarteiExprToken& token, std::size_t first, const char* name,
+                              const TOptions& options) const;
+    void TryConvertToDateTime(TKarteiExprToken& token) const;
 
-    void CheckOperands(TKarteiExprOperator op, TKarteiExprToken& left, TKarteiExprToken& right,
-                       const TOptions& options) const;
+    void CheckAndConvertOperands(TKarteiExprOperator op, TKarteiExprToken& left,
+                                 TKarteiExprToken& right, const TOptions& options) const;
     void CheckBinaryParamTypes(TKarteiExprToken& left, TKarteiExprToken& right) const;
-    void SetBinaryResult(TKarteiExprToken& token, const TKarteiExprToken& left,
-                         const TKarteiExprToken& right) const;
+    void SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
+                             const TKarteiExprToken& right) const;
     int VerifyLength(const TKarteiExprToken& token, int bytesEach) const;
     int ConstantNumber(const TKarteiExprToken& token) const;
 };

@@ -73,7 +73,7 @@ int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
     const TKarteiDateTime value =
         source.DataType == dtTimestamp ? TimestampToDateTime(source.Value.Get<double>())
         : source.DataType == dtDate    ? DayNumberToDateTime(source.Value.Get<std::int32_t>())
-                                       : MSecsToDateTime(source.Value.Get<std::int32_t>());
+                                       : MSecsOfDayToDateTime(source.Value.Get<std::int32_t>());
     const TKarteiDate date = DecodeDate(value);
     const TKarteiTime time = DecodeTime(value);
     const std::int32_t day = DateTimeToDayNumber(value);
@@ -352,7 +352,7 @@ void TKarteiExprEvaluator::EvaluateCurrentTimeOrGUID(TKarteiExprToken& token) co
     case eoCURDATE:
         return token.Value.Put<std::int32_t>(DateTimeToDayNumber(Now()));
     case eoCURTIME:
-        return token.Value.Put<std::int32_t>(DateTimeToMSecs(Now()));
+        return token.Value.Put<std::int32_t>(DateTimeToMSecsOfDay(Now()));
     case eoCURTIMESTAMP:
         return token.Value.Put<double>(DateTimeToTimestamp(Now()));
     default:

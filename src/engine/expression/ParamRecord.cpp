@@ -10,7 +10,7 @@ namespace {
 
 // Fills the field with zeros behind the text, and removes trailing blanks if `trims`. Returns
 // whether any text is left.
-bool TerminateText(std::uint8_t* data, std::size_t size, bool trims) {
+bool HasTextAfterTerminating(std::uint8_t* data, std::size_t size, bool trims) {
     std::size_t length = strnlen(reinterpret_cast<char*>(data), size > 0 ? size - 1 : 0);
     while (trims && length > 0 && data[length - 1] == ' ') --length;
     std::memset(data + length, 0, size - length);
@@ -48,7 +48,8 @@ void TKarteiParamRecord::Add(std::string_view name, const TKarteiExprToken& valu
     std::uint8_t* data = Data.data() + offset + 1;
     value.GetParamData(data, Blobs);
     const bool trims = field.SubType != subFixedChar;
-    const bool isEmpty = field.DataType == dtString && !TerminateText(data, size, trims) && trims;
+    const bool isEmpty =
+        field.DataType == dtString && !HasTextAfterTerminating(data, size, trims) && trims;
     data[-1] = !value.IsNull && !isEmpty;
 }
 

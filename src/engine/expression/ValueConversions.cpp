@@ -50,7 +50,7 @@ std::string BcdText(TKarteiCurrency value, int decimals, const std::string& sepa
     return text.replace(point, 1, separator);
 }
 
-std::optional<TKarteiCurrency> ReadBcdText(std::string_view text, const std::string& separator) {
+std::optional<TKarteiCurrency> ParseBcd(std::string_view text, const std::string& separator) {
     std::string plain(text);
     if (separator != ".") {
         if (plain.find('.') != std::string::npos) return {};
@@ -134,7 +134,7 @@ bool TextToDateTimeValue(std::string_view text, void* buffer, int dataType) {
         isValid = false;
     }
     if (dataType == dtDate) Write<std::int32_t>(buffer, DateTimeToDayNumber(value));
-    if (dataType == dtTime) Write<std::int32_t>(buffer, DateTimeToMSecs(value));
+    if (dataType == dtTime) Write<std::int32_t>(buffer, DateTimeToMSecsOfDay(value));
     if (dataType == dtTimestamp) Write<double>(buffer, DateTimeToTimestamp(value));
     return isValid;
 }
@@ -169,7 +169,7 @@ bool TextToFloat(TConversion& c) {
 }
 
 bool TextToBcd(TConversion& c) {
-    return c.WriteBcd(ReadBcdText(c.Text(), DecimalSeparator(c.LocaleID)));
+    return c.WriteBcd(ParseBcd(c.Text(), DecimalSeparator(c.LocaleID)));
 }
 
 bool DateToText(TConversion& c) {
@@ -186,7 +186,7 @@ bool DateToTimestamp(TConversion& c) {
 bool TimeToText(TConversion& c) {
     const auto msecs = Read<std::int32_t>(c.Buffer);
     if (msecs < 0 || msecs >= MSecsPerDay) return false;
-    return c.WriteText(TimeToAnsiStr(MSecsToDateTime(msecs), true));
+    return c.WriteText(TimeToAnsiStr(MSecsOfDayToDateTime(msecs), true));
 }
 
 bool TimeToTimestamp(TConversion& c) {

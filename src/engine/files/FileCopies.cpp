@@ -57,7 +57,7 @@ private:
     RaiseError(errorCode, {.TableName = source.ProperFileName()});
 }
 
-TKarteiBytes ReadPlain(TKarteiEngineFile& source, std::int64_t rest) {
+TKarteiBytes ReadUncompressedPiece(TKarteiEngineFile& source, std::int64_t rest) {
     TKarteiBytes piece(std::min<std::int64_t>(rest, PieceSize));
     source.Read(piece.data(), static_cast<int>(piece.size()));
     return piece;
@@ -100,8 +100,8 @@ void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
                   const TKarteiCompression& compression, TUse use) {
     const bool compressed = SkipCompressionMarker(source);
     for (std::int64_t done = 0; done < totalBytes;) {
-        const TKarteiBytes piece =
-            compressed ? ReadChunk(source, compression) : ReadPlain(source, totalBytes - done);
+        const TKarteiBytes piece = compressed ? ReadChunk(source, compression)
+                                              : ReadUncompressedPiece(source, totalBytes - done);
         done += static_cast<std::int64_t>(piece.size());
         if (done > totalBytes) Refuse(source, KARTEI_READERR);
         use(piece, done);
@@ -134,7 +134,7 @@ void TKarteiEngineFile::CopyTo(TKarteiEngineFile& target, int compression,
     const std::int64_t size = GetSize();
     Seek(0);
     while (FPosition < size) {
-        TKarteiBytes piece = ReadPlain(*this, size - FPosition);
+        TKarteiBytes piece = ReadUncompressedPiece(*this, size - FPosition);
         if (compression) {
             try {
                 piece = FRegistry.Compression.Compress(piece, compression);
@@ -163,7 +163,7 @@ void TKarteiEngineFile::CopyFromFile(const std::string& fromName,
     Seek(0);
     while (source.GetPos() < size) {
         WriteBytes(*this, compressed ? ReadChunk(source, FRegistry.Compression)
-                                     : ReadPlain(source, size - source.GetPos()));
+                                     : ReadUncompressedPiece(source, size - source.GetPos()));
         progress.Reached(source.GetPos(), size);
     }
     Truncate();

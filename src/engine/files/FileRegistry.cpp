@@ -60,7 +60,7 @@ std::vector<std::string> TKarteiFileRegistry::GetFileNames(const std::string& ma
 std::string TKarteiFileRegistry::GetTempFileName(const std::string& folder,
                                                  const std::string& extension, bool inMemory) {
     for (;;) {
-        const std::string name = AddTrailingSlash(folder) + UniqueNumber() + extension;
+        const std::string name = AddTrailingSlash(folder) + RandomDigits() + extension;
         if (!FileExists(name, inMemory)) return name;
     }
 }

@@ -85,14 +85,14 @@ bool IsMemoryDatabase(std::string_view name) {
     return FileNameKey(StripSlashes(name)) == "memory";
 }
 
-std::string UniqueNumber() {
+std::string RandomDigits() {
     const std::int64_t first = 100'000'000'000'000;
     std::random_device random;
     return std::to_string(std::uniform_int_distribution(first, 10 * first - 1)(random));
 }
 
 std::string ReplacementName(std::string_view tableName, std::size_t maxLength) {
-    const std::string suffix = "~" + UniqueNumber();
+    const std::string suffix = "~" + RandomDigits();
     return std::string(tableName.substr(0, maxLength - suffix.size())) + suffix;
 }
 

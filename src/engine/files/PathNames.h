@@ -26,7 +26,7 @@ bool IsMemoryDatabase(std::string_view name);
 
 // Returns fifteen random digits that no other thread, program or PC gets, for the name of a new
 // file.
-std::string UniqueNumber();
+std::string RandomDigits();
 // Returns a name for a new table that will replace another one. It ends with "~" and a number.
 std::string ReplacementName(std::string_view tableName, std::size_t maxLength);
 bool IsReplacementName(std::string_view tableName);

@@ -8,6 +8,6 @@ namespace kartei {
 // Creates a file that will replace another one in the same folder. Fails if the name exists.
 TSysFile SysCreatePrivateFile(const std::string& name);
 // Replaces newName in one step: readers see either the old or the new contents.
-bool SysReplaceFile(const std::string& name, const std::string& newName);
+bool SysRenameAndReplace(const std::string& name, const std::string& newName);
 
 } // namespace kartei

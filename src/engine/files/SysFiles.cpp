@@ -24,7 +24,7 @@ std::string FromPath(const fs::path& path) {
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions) {
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
-    for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
+    for (const std::string& name : SysFileNames(PathAsOnDisk(ExtractFilePath(mask)))) {
         // FileNameKey() has unified the letter case, so a case-sensitive match is enough.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));

@@ -59,7 +59,7 @@ void SysCopyRights(const std::string& name, const std::vector<std::string>& mode
                    bool keepOwnRights);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.
-std::string FindPath(const std::string& path);
+std::string PathAsOnDisk(const std::string& path);
 // Returns the names, without the folder, of the files that match, except hidden ones. The last part
 // of `mask` may contain "*".
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);

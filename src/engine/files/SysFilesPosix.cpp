@@ -185,13 +185,13 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// How Move() avoids replacing a file on disks without RENAME_NOREPLACE. SecondName gives the file a
-// second name and removes the old one: this always notices an existing file, but a crash can leave
-// both names. LookFirst checks before renaming whether the new name exists.
+// How MoveWithoutReplacing() avoids replacing a file on disks without RENAME_NOREPLACE. SecondName
+// gives the file a second name and removes the old one: this always notices an existing file, but a
+// crash can leave both names. LookFirst checks before renaming whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
 // Fails with EEXIST if there is a file with the new name.
-bool Move(const std::string& path, const std::string& newPath, TFallback fallback) {
+bool MoveWithoutReplacing(const std::string& path, const std::string& newPath, TFallback fallback) {
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
         return true;
     }
@@ -206,10 +206,12 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
 
 // Creates a file and locks it before it gets its final name, so that nobody else can open it first.
 TOpenedFile CreateNew(const std::string& path) {
-    const std::string newPath = path + ".~" + UniqueNumber();
+    const std::string newPath = path + ".~" + RandomDigits();
     {
         TOpenedFile file = OpenOwnHandle(newPath, O_RDWR | O_CREAT | O_EXCL);
-        if (file && LockOpenByte(file.Get(), true) && Move(newPath, path, SecondName)) return file;
+        if (file && LockOpenByte(file.Get(), true) &&
+            MoveWithoutReplacing(newPath, path, SecondName))
+            return file;
     } // closes the file, since some disks can't delete open files
     const int error = errno;
     unlink(newPath.c_str());
@@ -236,7 +238,7 @@ bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
 }
 
 // Returns the folder's entry that has this name in any letter case, or else the name itself.
-std::string FindInFolder(const std::string& folder, const std::string& name) {
+std::string NameAsOnDisk(const std::string& folder, const std::string& name) {
     DIR* const entries = opendir(folder.empty() ? "." : folder.c_str());
     if (!entries) return name;
     const std::string key = FileNameKey(name);
@@ -255,12 +257,12 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
     if (end == 0 || (errno != ENOENT && errno != ENOTDIR)) return wanted;
     const std::size_t start = wanted.rfind('/', end - 1) + 1;
     const std::string folder = FindPathIgnoringCase(wanted.substr(0, start));
-    return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
+    return folder + NameAsOnDisk(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
 // Finds a path without relying on cached names, which may include a deleted file. To open the file,
-// FindPath() is enough, since Open() notices a deleted file.
-std::string FindUncachedPath(const std::string& path) {
+// PathAsOnDisk() is enough, since Open() notices a deleted file.
+std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);
     return FindPathIgnoringCase(wanted);
@@ -269,11 +271,11 @@ std::string FindUncachedPath(const std::string& path) {
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
 
 // Returns the owner and group of the first file, and each access right that any of the files has.
-std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
+std::optional<struct stat> MergedRightsOf(const std::vector<std::string>& names) {
     std::optional<struct stat> rights;
     for (const std::string& name : names) {
         struct stat info;
-        if (lstat(FindPath(name).c_str(), &info) != 0) continue;
+        if (lstat(PathAsOnDisk(name).c_str(), &info) != 0) continue;
         if (!S_ISREG(info.st_mode)) continue;
         if (!rights) rights = info;
         rights->st_mode |= info.st_mode;
@@ -283,17 +285,17 @@ std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
 
 } // namespace
 
-std::string FindPath(const std::string& path) {
+std::string PathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    return access(wanted.c_str(), F_OK) == 0 ? wanted : FindUncachedPath(wanted);
+    return access(wanted.c_str(), F_OK) == 0 ? wanted : UncachedPathAsOnDisk(wanted);
 }
 
 TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool, bool) {
-    return Open(FindPath(name), readOnly ? O_RDONLY : O_RDWR, exclusive).Release();
+    return Open(PathAsOnDisk(name), readOnly ? O_RDONLY : O_RDWR, exclusive).Release();
 }
 
 TSysFile SysCreateFile(const std::string& name, bool, bool) {
-    const std::string path = FindPath(name);
+    const std::string path = PathAsOnDisk(name);
     for (int attempt = 1; attempt <= MaxAttempts; ++attempt) {
         TOpenedFile existing = Open(path, O_RDWR, true);
         if (existing) {
@@ -386,7 +388,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
     // Some file systems always report a link count of 0, so also check whether the file still has
     // its name.
-    return info.stx_nlink == 0 && !IsStillNamed(own, FindPath(name)) && !FailWithErrno(ESTALE);
+    return info.stx_nlink == 0 && !IsStillNamed(own, PathAsOnDisk(name)) && !FailWithErrno(ESTALE);
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -399,28 +401,28 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     struct stat info;
-    return stat(FindUncachedPath(name).c_str(), &info) == 0 &&
+    return stat(UncachedPathAsOnDisk(name).c_str(), &info) == 0 &&
            (!S_ISDIR(info.st_mode) || FailWithErrno(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
     struct stat info;
     if (stat(BackToForwardSlashes(name).c_str(), &info) != 0 &&
-        stat(FindUncachedPath(name).c_str(), &info) != 0)
+        stat(UncachedPathAsOnDisk(name).c_str(), &info) != 0)
         return -1;
     return IsMarkedReadOnly(info) ? 1 : 0;
 }
 
 bool SysDeleteFile(const std::string& name) {
-    const std::string path = FindPath(name);
+    const std::string path = PathAsOnDisk(name);
     const TOpenedFile file = OpenExclusively(path);
     if (!file) return false;
     return IsMarkedReadOnly(path) ? FailWithErrno(EACCES) : unlink(path.c_str()) == 0;
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
-    const std::string path = FindPath(name);
-    const std::string found = FindUncachedPath(newName);
+    const std::string path = PathAsOnDisk(name);
+    const std::string found = UncachedPathAsOnDisk(newName);
     const TOpenedFile file = OpenExclusively(path);
     if (!file) return false;
     if (found == path) { // differs at most in letter case
@@ -428,7 +430,8 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
         return rename(path.c_str(), newPath.c_str()) == 0;
     }
     if (access(found.c_str(), F_OK) == 0) return FailWithErrno(EEXIST);
-    return Move(path, found, LookFirst) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
+    return MoveWithoutReplacing(path, found, LookFirst) ||
+           (errno == EXDEV && MoveByCopy(file.Get(), path, found));
 }
 
 std::vector<std::string> SysFileNames(const std::string& folder) {
@@ -443,27 +446,27 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
     return names;
 }
 
-bool SysReplaceFile(const std::string& name, const std::string& newName) {
-    return rename(name.c_str(), FindPath(newName).c_str()) == 0;
+bool SysRenameAndReplace(const std::string& name, const std::string& newName) {
+    return rename(name.c_str(), PathAsOnDisk(newName).c_str()) == 0;
 }
 
 bool SysFlushFolder(const std::string& folder) {
-    const TOpenedFile file(open(FindPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const TOpenedFile file(open(PathAsOnDisk(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     // Users who may not list a folder can't flush it, which isn't an error.
     return file ? SysFlushFile(file.Get()) : errno == EACCES;
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
-    return ProtocolOf(FindPath(folder)) != Local;
+    return ProtocolOf(PathAsOnDisk(folder)) != Local;
 }
 
 void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
                    bool keepOwnRights) {
-    const std::optional<struct stat> rights = RightsOf(models);
+    const std::optional<struct stat> rights = MergedRightsOf(models);
     if (!rights) return;
     // Refuses symbolic and hard links, through which another user could make this program change a
     // foreign file's rights.
-    const TOpenedFile file(open(FindPath(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
+    const TOpenedFile file(open(PathAsOnDisk(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
     struct stat own;
     if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;
 

@@ -61,7 +61,7 @@ private:
     HANDLE FFile;
 };
 
-OVERLAPPED At(std::int64_t position) {
+OVERLAPPED OverlappedAt(std::int64_t position) {
     OVERLAPPED place = {};
     place.Offset = static_cast<DWORD>(position);
     place.OffsetHigh = static_cast<DWORD>(position >> 32);
@@ -71,7 +71,7 @@ OVERLAPPED At(std::int64_t position) {
 // An exclusive lock is reliable only if the file is opened for writing. Otherwise, a server with
 // another system makes it a shared lock.
 bool LockOpenByte(HANDLE file, bool exclusive) {
-    OVERLAPPED place = At(SysOpenByte);
+    OVERLAPPED place = OverlappedAt(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
                       0, 1, 0, &place);
 }
@@ -93,7 +93,7 @@ TOpenedFile OpenAndLock(const std::wstring& name, const TWish& wish) {
 
 // Returns whether the file is in use only by programs that don't lock its SysOpenByte, such as
 // virus scanners. Locks the byte meanwhile, so that other users can't open the file.
-bool IsInUseByOtherProgram(const std::wstring& name) {
+bool IsUsedOnlyByForeignPrograms(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
             CreateFileW(name.c_str(), access, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
@@ -129,7 +129,8 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
         const bool isBriefly = error == ERROR_LOCK_VIOLATION
                                    ? attempt < MaxAttempts && !wish.Exclusive
                                    : error == ERROR_SHARING_VIOLATION &&
-                                         attempt < ForeignAttempts && IsInUseByOtherProgram(name);
+                                         attempt < ForeignAttempts &&
+                                         IsUsedOnlyByForeignPrograms(name);
         if (!isBriefly) return SetLastError(error), TOpenedFile();
         Sleep(error == ERROR_LOCK_VIOLATION ? 1 : ForeignPause);
     }
@@ -169,7 +170,7 @@ bool RenameOpened(HANDLE file, const std::wstring& newName) {
 
 } // namespace
 
-std::string FindPath(const std::string& path) {
+std::string PathAsOnDisk(const std::string& path) {
     return BackToForwardSlashes(path); // the system ignores letter case itself
 }
 
@@ -206,14 +207,14 @@ bool SysCloseFile(TSysFile file) {
 }
 
 int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count) {
-    OVERLAPPED place = At(position);
+    OVERLAPPED place = OverlappedAt(position);
     DWORD done = 0;
     if (ReadFile(ToHandle(file), buffer, count, &done, &place)) return static_cast<int>(done);
     return GetLastError() == ERROR_HANDLE_EOF ? 0 : -1;
 }
 
 int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count) {
-    OVERLAPPED place = At(position);
+    OVERLAPPED place = OverlappedAt(position);
     DWORD done = 0;
     const BOOL written = WriteFile(ToHandle(file), buffer, count, &done, &place);
     return written ? static_cast<int>(done) : -1;
@@ -240,13 +241,13 @@ bool SysIsReplaced(TSysFile, const std::string&) {
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
-    OVERLAPPED place = At(offset);
+    OVERLAPPED place = OverlappedAt(offset);
     return LockFileEx(ToHandle(file), LOCKFILE_EXCLUSIVE_LOCK | LOCKFILE_FAIL_IMMEDIATELY, 0,
                       static_cast<DWORD>(length), static_cast<DWORD>(length >> 32), &place);
 }
 
 bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
-    OVERLAPPED place = At(offset);
+    OVERLAPPED place = OverlappedAt(offset);
     return UnlockFileEx(ToHandle(file), 0, static_cast<DWORD>(length),
                         static_cast<DWORD>(length >> 32), &place);
 }
@@ -296,7 +297,7 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
                        MOVEFILE_COPY_ALLOWED | MOVEFILE_WRITE_THROUGH);
 }
 
-bool SysReplaceFile(const std::string& name, const std::string& newName) {
+bool SysRenameAndReplace(const std::string& name, const std::string& newName) {
     return MoveFileExW(WidePath(name).c_str(), WidePath(newName).c_str(),
                        MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
 }

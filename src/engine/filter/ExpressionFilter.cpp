@@ -43,7 +43,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
                                                   const TKarteiSparseBitmap* within) {
     if (token.Bitmap) return *token.Bitmap;
     if (!ExprHasFieldReference(token)) {
-        return Holds(token, nullptr) ? FindAll(within)
+        return Holds(token, nullptr) ? AllRecords(within)
                                      : TKarteiSparseBitmap(FCursor.PhysicalRecordsUsed());
     }
     if (token.OptimizeLevel == olNone) return FindByReadingRecords(token, within);
@@ -71,7 +71,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
     return *token.Bitmap;
 }
 
-TKarteiSparseBitmap TKarteiExpressionFilter::FindAll(const TKarteiSparseBitmap* within) {
+TKarteiSparseBitmap TKarteiExpressionFilter::AllRecords(const TKarteiSparseBitmap* within) {
     if (within) return *within;
     TKarteiSparseBitmap all(FCursor.PhysicalRecordsUsed());
     all.SetBits();
@@ -91,7 +91,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::FindByNot(TKarteiExprToken& token,
                                                        const TKarteiSparseBitmap* within) {
     TKarteiSparseBitmap others = Find(*token.LeftExpToken, within);
     others.NotBits();
-    others.AndBits(FindAll(within));
+    others.AndBits(AllRecords(within));
     return others;
 }
 

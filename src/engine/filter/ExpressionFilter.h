@@ -29,7 +29,7 @@ public:
 
 private:
     TKarteiSparseBitmap Find(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
-    TKarteiSparseBitmap FindAll(const TKarteiSparseBitmap* within);
+    TKarteiSparseBitmap AllRecords(const TKarteiSparseBitmap* within);
     TKarteiSparseBitmap FindByAnd(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
     TKarteiSparseBitmap FindByNot(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
     TKarteiSparseBitmap FindByReadingRecords(TKarteiExprToken& token,

@@ -117,7 +117,7 @@ void TRating::RateByIndex(TKarteiExprToken& token) const {
     token.OptimizeLevel = excludesStart ? olPartial : olFull;
     token.OptimizeNumber = condition->IndexPos();
     if (!FCalculateCosts) return;
-    token.OptimizeCount = condition->CountRecords();
+    token.OptimizeCount = condition->EstimateRecordCount();
     token.OptimizeCost = CostOfKeys(condition->IndexPos(), token.OptimizeCount);
     if (excludesStart) token.OptimizeCost += CostOfRecords(token.OptimizeCount);
 }

@@ -70,7 +70,7 @@ void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start)
 
 // If the constant was cut to fit the column's type, corrects the operator: Nr < 2.5 becomes Nr <=
 // 2.
-void AdjustCutComparison(TKarteiExprToken& node, int difference) {
+void AdjustOperatorAfterCut(TKarteiExprToken& node, int difference) {
     if (difference == 0) return;
     switch (node.TokenOperator) {
     case eoEQ:
@@ -101,16 +101,16 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
 
 // If the constants of a BETWEEN were cut to fit the column's type, replaces BETWEEN by x >= a AND x
 // <= b, with both operators corrected for the cut. NOT BETWEEN gets a NOT in front.
-TKarteiExprTokenPtr AdjustCutBetween(TKarteiExprTokenPtr between, int lowDifference,
-                                     int highDifference) {
+TKarteiExprTokenPtr SplitBetweenAfterCut(TKarteiExprTokenPtr between, int lowDifference,
+                                         int highDifference) {
     auto& arguments = between->ArgumentExpTokens;
     TKarteiExprTokenPtr copy = CopyExprTokens(arguments[0].get());
     TKarteiExprTokenPtr low =
         NewCondition(">=", etBINARY, eoGE, std::move(copy), std::move(arguments[1]));
     TKarteiExprTokenPtr high =
         NewCondition("<=", etBINARY, eoLE, std::move(arguments[0]), std::move(arguments[2]));
-    AdjustCutComparison(*low, lowDifference);
-    AdjustCutComparison(*high, highDifference);
+    AdjustOperatorAfterCut(*low, lowDifference);
+    AdjustOperatorAfterCut(*high, highDifference);
     TKarteiExprTokenPtr both =
         NewCondition("AND", etBINARY, eoAND, std::move(low), std::move(high));
     return between->TokenOperator == eoBETWEEN
@@ -193,7 +193,7 @@ TKarteiExprTokenPtr TPreparation::PrepareComparison(TKarteiExprToken& token) con
     node->LeftExpToken = Prepare(left);
     int difference = 0;
     node->RightExpToken = PrepareOrFold(right, left, difference);
-    AdjustCutComparison(*node, difference);
+    AdjustOperatorAfterCut(*node, difference);
 
     const bool isEquality = node->TokenOperator == eoEQ || node->TokenOperator == eoNE;
     if (!isEquality || !IsTextConstant(*node->RightExpToken)) return node;
@@ -272,7 +272,7 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
     if (std::all_of(differences.begin(), differences.end(), [](int d) { return d == 0; })) {
         return node;
     }
-    if (isBetween) return AdjustCutBetween(std::move(node), differences[1], differences[2]);
+    if (isBetween) return SplitBetweenAfterCut(std::move(node), differences[1], differences[2]);
     // Removes constants that were too long for the column: no value equals them.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));

@@ -257,7 +257,7 @@ void TKarteiKeyCondition::FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPla
                                    place.KeyCounter == end.KeyCounter));
 }
 
-int TKarteiKeyCondition::CountRecords() {
+int TKarteiKeyCondition::EstimateRecordCount() {
     if (FIndex.NoKeyStatistics) return 0;
     const auto count = [&](TKarteiIndexTree& tree) {
         int total = 0;

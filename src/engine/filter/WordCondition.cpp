@@ -4,7 +4,7 @@
 
 namespace kartei {
 
-static bool IsValue(const TKarteiExprToken& token) {
+static bool IsConstantValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
@@ -18,9 +18,9 @@ std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cu
     const TKarteiExprToken& wanted = *condition.RightExpToken;
     const TKarteiExprToken& words = *condition.LeftExpToken->ArgumentExpTokens.at(0);
     const TKarteiExprToken& column = *condition.LeftExpToken->ArgumentExpTokens.at(1);
-    const bool wantsTrue =
-        IsValue(wanted) && wanted.DataType == dtBoolean && wanted.Value.Get<std::uint16_t>() != 0;
-    if (!wantsTrue || !IsValue(words) || column.TokenType != etFIELD ||
+    const bool wantsTrue = IsConstantValue(wanted) && wanted.DataType == dtBoolean &&
+                           wanted.Value.Get<std::uint16_t>() != 0;
+    if (!wantsTrue || !IsConstantValue(words) || column.TokenType != etFIELD ||
         !cursor.TextIndex().CanFindRecords(column.FieldNumber, words.Value.Text()))
         return {};
     return TKarteiWordCondition(cursor, column.FieldNumber, words.Value.Text());

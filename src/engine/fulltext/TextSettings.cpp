@@ -88,7 +88,7 @@ private:
 
 } // namespace
 
-bool TKarteiTextSettings::Load(TKarteiIndexFile& file) {
+bool TKarteiTextSettings::LoadOrUseDefaults(TKarteiIndexFile& file) {
     *this = {};
     const int firstPage = file.GetDataRootPageNumber(TextIndexPos);
     if (firstPage == 0) return true;

@@ -36,7 +36,7 @@ static bool NeedsNewRecords(const TKarteiCursor& cursor, const TKarteiTableDefin
 static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
                                            const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
-    settings.Load(cursor.Index());
+    settings.LoadOrUseDefaults(cursor.Index());
     settings.ApplyDefinition(definition);
     return settings;
 }
@@ -71,8 +71,8 @@ static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& d
 // Copying all records into a new table
 
 // Returns false if the application doesn't accept a data loss.
-static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
-                           TKarteiDataLoss& losses, TKarteiProgress& progress) {
+static bool ConvertAndConfirmLosses(TKarteiCursor& oldTable, TKarteiCursor& newTable,
+                                    TKarteiDataLoss& losses, TKarteiProgress& progress) {
     TKarteiRecordConverter converter(oldTable, newTable, losses);
     std::vector<std::uint8_t> record(oldTable.RecordSize());
     std::vector<std::uint8_t> newRecord(newTable.RecordSize());
@@ -81,7 +81,7 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
         oldTable.ReadRecordInto(number, record.data(), dirForward);
         if (TKarteiCursor::RecordHeader(record.data()).Status == rsDeleted) continue;
         TKarteiScopeGuard freeBlobs([&] { newTable.FreeAllBlobs(true); });
-        if (!converter.Convert(record.data(), newRecord.data())) return false;
+        if (!converter.ConvertAndConfirmLosses(record.data(), newRecord.data())) return false;
         try {
             newTable.AppendRecord(newRecord.data(), {.RefreshFilter = false});
         } catch (const EKarteiEngineError& e) {
@@ -105,7 +105,8 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
 static bool NeedsNewTextIndex(const TKarteiCursor& cursor,
                               const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
-    return !settings.Load(cursor.Index()) || settings != NewTextSettings(cursor, definition) ||
+    return !settings.LoadOrUseDefaults(cursor.Index()) ||
+           settings != NewTextSettings(cursor, definition) ||
            IndexDefinitionChanged(cursor, cursor.GetIndexDefinition(TextIndexPos),
                                   definition.TextIndex, definition.Fields);
 }
@@ -128,8 +129,8 @@ static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
 
 // Changes the table in place. If a unique index can't take all records, returns false and changes
 // nothing. The caller then writes a new table, which may leave out records.
-static bool AlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
-                         TKarteiProgress& progress) {
+static bool TryAlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                            TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());
     // The full-text settings can be stored only in an empty index file. So if they change, all
     // indexes are rebuilt.
@@ -183,7 +184,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     cursor.CheckNotReadOnly();
     cursor.SelectIndexPos(NaturalOrderPos);
     definition.LastAutoIncID = LastAutoIncFor(cursor, definition);
-    if (!NeedsNewRecords(cursor, definition) && AlterInPlace(cursor, definition, progress)) {
+    if (!NeedsNewRecords(cursor, definition) && TryAlterInPlace(cursor, definition, progress)) {
         close.Run();
         return progress.Finish();
     }
@@ -200,7 +201,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     newTable.Cursor().AlteringStructure = true;
     newTable.Cursor().SuppressFieldTrimming = true;
     newTable.Create(WithoutIndexes(definition, true));
-    if (ConvertRecords(cursor, newTable.Cursor(), losses, progress)) {
+    if (ConvertAndConfirmLosses(cursor, newTable.Cursor(), losses, progress)) {
         newTable.BuildIndexes(definition, NewTextSettings(cursor, definition));
         RenumberFields(newTable.Cursor());
         newTable.ReplaceOldTable(!suppressBackups && !database.InMemory(), [&] { close.Run(); });

@@ -180,7 +180,7 @@ private:
     std::vector<std::string> FFiles;
 };
 
-void SetTableFileName(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
+void PrepareTableFile(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
                       const std::string& fileName) {
     file.FileName = database.Directory() + AnsiToUtf8(fileName);
     file.InMemory = database.InMemory();
@@ -194,7 +194,7 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     reader.ReadTable(name, [&](const TFileKind& kind, TKarteiEngineFile& source,
                                std::int64_t size) {
         TKarteiEngineFile file(FDatabase.Engine().Files);
-        SetTableFileName(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
+        PrepareTableFile(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
         FFiles.push_back(file.FileName);
         file.CreateFile();
         Log(events, "Restoring table " + name + kind.Name + " " + std::to_string(size) + " bytes");
@@ -206,8 +206,8 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
 
 // Returns false only if the table is certainly damaged. Tables of older versions or with an unknown
 // password can't be checked.
-bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
-             const std::string& properName) {
+bool MayBeSound(TKarteiDatabaseManager& database, const std::string& name,
+                const std::string& properName) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
     const TKarteiScopeGuard remove([&] { database.RemoveCursor(cursor); });
     cursor.SetErrorTableName(properName);
@@ -225,8 +225,8 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
 void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                       const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;
-    if (IsSound(database, table.NewTableName, name)) return;
-    if (database.TableExists(name) && IsSound(database, name, name))
+    if (MayBeSound(database, table.NewTableName, name)) return;
+    if (database.TableExists(name) && MayBeSound(database, name, name))
         RaiseError(KARTEI_FILECORRUPT, {.TableName = name});
     Log(events, "Table " + name + " is damaged in the backup");
 }
@@ -234,7 +234,7 @@ void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement
 // Throws KARTEI_OSEACCES if anyone has the table open.
 void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
     TKarteiEngineFile file(database.Engine().Files);
-    SetTableFileName(file, database, name + database.Engine().DataExtension);
+    PrepareTableFile(file, database, name + database.Engine().DataExtension);
     if (file.Exists()) file.OpenFile();
 }
 
@@ -292,7 +292,7 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                 });
         }
         for (const auto& table : restored.Tables()) {
-            CloseIdleTable(table.TableName);
+            CloseTableOrThrow(table.TableName);
             CheckTableIsFree(*this, table.TableName);
             CheckReplacement(*this, table, events);
         }

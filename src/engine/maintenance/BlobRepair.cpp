@@ -126,12 +126,12 @@ std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     if (next == 0) return "";
     if (IsBlock(next) && FBlockOffsetBitmap.BitSet(next))
         return "Recursive intra-block pointer in BLOB file";
-    if (IsBlock(next) && BelongsBehind(*FCursor.GetTableBlock(next), block.Number())) return "";
+    if (IsBlock(next) && MayFollow(*FCursor.GetTableBlock(next), block.Number())) return "";
     return "Invalid intra-block pointer in BLOB file";
 }
 
 // Returns whether the block may follow `previous`. A damaged pointer can lead to another BLOB.
-bool TKarteiBlobRepair::BelongsBehind(const TKarteiBlock& block, int previous) {
+bool TKarteiBlobRepair::MayFollow(const TKarteiBlock& block, int previous) {
     const int stored = block.PrevNumber();
     if (stored == previous) return true;
     if (stored == 0) return block.Signature() == 0; // otherwise it is the first block of a BLOB

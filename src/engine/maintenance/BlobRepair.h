@@ -30,7 +30,7 @@ private:
     void CheckAndRepairLength(TKarteiBlock& block, TContent& content);
     void CheckAndRepairTotal(TKarteiBlock& firstBlock, const TContent& content);
     std::string LinkProblem(const TKarteiBlock& block);
-    bool BelongsBehind(const TKarteiBlock& block, int previous);
+    bool MayFollow(const TKarteiBlock& block, int previous);
     bool IsBlock(int number) const {
         return number >= 1 && number <= FCursor.Blob().IOBlocksUsed();
     }

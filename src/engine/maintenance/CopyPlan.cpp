@@ -7,7 +7,7 @@
 namespace kartei {
 
 // Returns 0 if the copy doesn't have the field.
-static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan, int fieldNum) {
+static int FieldNumInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan, int fieldNum) {
     if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) return fieldNum;
     const int offset = cursor.GetPhysicalFieldDefinitionByNumber(fieldNum).Offset;
     const auto field =
@@ -24,7 +24,7 @@ static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan
 static bool AdaptIndex(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan,
                        TKarteiIndexDefinition& index) {
     for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {
-        const int number = NumberInCopy(cursor, plan, index.KeyFields[i]);
+        const int number = FieldNumInCopy(cursor, plan, index.KeyFields[i]);
         if (number == 0) return false;
         index.KeyFields[i] = static_cast<std::uint16_t>(number);
     }

@@ -14,7 +14,7 @@ static int CopyRecords(TKarteiCursor& source, TKarteiRecordCopier& copier, bool 
 
 static TKarteiTextSettings TextSettingsOf(const TKarteiCursor& cursor) {
     TKarteiTextSettings settings;
-    settings.Load(cursor.Index());
+    settings.LoadOrUseDefaults(cursor.Index());
     return settings;
 }
 

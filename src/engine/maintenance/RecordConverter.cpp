@@ -21,18 +21,20 @@ TKarteiRecordConverter::TKarteiRecordConverter(TKarteiCursor& oldTable, TKarteiC
     }
 }
 
-bool TKarteiRecordConverter::Convert(const std::uint8_t* oldRecord, std::uint8_t* newRecord) {
+bool TKarteiRecordConverter::ConvertAndConfirmLosses(const std::uint8_t* oldRecord,
+                                                     std::uint8_t* newRecord) {
     FNewTable.InitRecord(newRecord);
     TKarteiRecordHeader header;
     header.ID = TKarteiCursor::RecordHeader(oldRecord).ID;
     TKarteiCursor::SetRecordHeader(newRecord, header);
     return std::all_of(FFields.begin(), FFields.end(), [&](const TFieldPair& pair) {
-        return ConvertField(pair, oldRecord, newRecord);
+        return ConvertFieldAndConfirmLoss(pair, oldRecord, newRecord);
     });
 }
 
-bool TKarteiRecordConverter::ConvertField(const TFieldPair& pair, const std::uint8_t* oldRecord,
-                                          std::uint8_t* newRecord) {
+bool TKarteiRecordConverter::ConvertFieldAndConfirmLoss(const TFieldPair& pair,
+                                                        const std::uint8_t* oldRecord,
+                                                        std::uint8_t* newRecord) {
     if (!pair.New) return FLosses.ConfirmLoss(dlFieldDeletion, pair.Old.FieldName.Str());
     const int number = pair.New->FieldNum;
     std::uint8_t value[2 * ValueBufferSize] = {};
@@ -51,7 +53,7 @@ bool TKarteiRecordConverter::ConvertField(const TFieldPair& pair, const std::uin
     return fate == Kept || FLosses.ConfirmLoss(dlFieldConversion, pair.Old.FieldName.Str());
 }
 
-static bool IsRaw(int dataType) {
+static bool IsTextOrBytes(int dataType) {
     return dataType == dtString || dataType == dtBytes || dataType == dtVarBytes;
 }
 
@@ -65,7 +67,7 @@ static TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
 }
 
 // Returns whether the text loses more than trailing blanks.
-static bool IsTooLong(std::string_view text, std::size_t room) {
+static bool LosesTextIfCut(std::string_view text, std::size_t room) {
     return text.size() > room && text.find_first_not_of(' ', room) != std::string_view::npos;
 }
 
@@ -87,7 +89,7 @@ TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertBlob(const TFieldPa
     if (pair.Old.SubType != subMemo || pair.New->DataType != dtString) return Lost;
     const std::string text(TextOf(content.data(), content.size()));
     FNewTable.PutPhysicalField(number, newRecord, text.c_str());
-    return IsTooLong(text, pair.New->DataSize - 1) ? Cut : Kept;
+    return LosesTextIfCut(text, pair.New->DataSize - 1) ? Cut : Kept;
 }
 
 // A memo gets the value as text, other BLOBs get its bytes.
@@ -95,7 +97,7 @@ TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertToBlob(const TField
                                                                     std::uint8_t* value,
                                                                     std::uint8_t* newRecord) {
     std::size_t size = pair.Old.DataSize;
-    if (pair.New->SubType == subMemo && !IsRaw(pair.Old.DataType)) {
+    if (pair.New->SubType == subMemo && !IsTextOrBytes(pair.Old.DataType)) {
         if (ConvertToText(pair.Old, value, ValueBufferSize - 1) == Lost) return Lost;
         size = ValueBufferSize;
     }
@@ -110,7 +112,7 @@ TKarteiRecordConverter::TFate
 TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::uint8_t* value,
                                       std::size_t room) const {
     const std::string_view text = TextOf(value, ValueBufferSize);
-    if (IsRaw(from.DataType)) return IsTooLong(text, room) ? Cut : Kept;
+    if (IsTextOrBytes(from.DataType)) return LosesTextIfCut(text, room) ? Cut : Kept;
     if (!ConvertDataValue(TypeOf(from), value, {dtString, ValueBufferSize}, FLocaleID)) return Lost;
     const std::string_view converted = TextOf(value, ValueBufferSize);
     if (converted.size() <= room) return Kept;

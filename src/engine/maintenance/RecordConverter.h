@@ -17,7 +17,7 @@ public:
 
     // Returns false if data would be lost and OnDataLost refuses that. The new record has the old
     // one's ID, and its BLOBs are open in the new table's cursor.
-    bool Convert(const std::uint8_t* oldRecord, std::uint8_t* newRecord);
+    bool ConvertAndConfirmLosses(const std::uint8_t* oldRecord, std::uint8_t* newRecord);
 
 private:
     struct TFieldPair {
@@ -26,8 +26,8 @@ private:
     };
     enum TFate { Kept, Cut, Lost };
 
-    bool ConvertField(const TFieldPair& pair, const std::uint8_t* oldRecord,
-                      std::uint8_t* newRecord);
+    bool ConvertFieldAndConfirmLoss(const TFieldPair& pair, const std::uint8_t* oldRecord,
+                                    std::uint8_t* newRecord);
     TFate ConvertBlob(const TFieldPair& pair, const std::uint8_t* oldRecord,
                       std::uint8_t* newRecord);
     TFate ConvertToBlob(const TFieldPair& pair, std::uint8_t* value, std::uint8_t* newRecord);

@@ -40,8 +40,8 @@ struct TRepairEvents {
 // Repairs the table that makeFiles creates, and calls `replace` to put it in place of the old one.
 // If anything fails, the old table stays as it was.
 template <class TMakeFiles, class TReplace>
-bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
-                const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
+bool RepairCopyAndReplace(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+                          const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
     const TKarteiTempDatabase tempDatabase(database);
     TKarteiNewTable newTable(tempDatabase, database, cursor.TableName());
@@ -55,7 +55,7 @@ bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
     copy.Repairing = true;
     copy.OpenCursor();
     const bool isSound =
-        TKarteiTableRepair(copy, options, events.OnLog, events.OnSteppedProgress).Run();
+        TKarteiTableRepair(copy, options, events.OnLog, events.OnSteppedProgress).CheckAndRepair();
     replace(newTable, isSound);
     deleteCopy.Dismiss();
     return isSound;
@@ -90,7 +90,8 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
     log("started");
     bool isSound = false;
     if (verifyOnly) {
-        isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress).Run();
+        isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress)
+                      .CheckAndRepair();
     } else {
         cursor.CheckNotReadOnly();
         // Keep the files of a damaged table: they may contain more than could be repaired.
@@ -99,7 +100,7 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
                                      [&] { close.Run(); });
         };
         const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(cursor, copy); };
-        isSound = RepairCopy(cursor, options, events, copyFiles, replace);
+        isSound = RepairCopyAndReplace(cursor, options, events, copyFiles, replace);
     }
     close.Run();
     log("completed");
@@ -134,8 +135,8 @@ void UpgradeTable(TKarteiCursor& cursor) {
             copy.DatabaseManager(), copy.TableName(), cursor.DatabaseManager(), cursor.TableName(),
             true, [&] { upgrade.Close(); }, bkUpgrade);
     };
-    RepairCopy(cursor, {.FixBlobSignatures = true, .ForceIndexRebuild = true}, events, convert,
-               replace);
+    RepairCopyAndReplace(cursor, {.FixBlobSignatures = true, .ForceIndexRebuild = true}, events,
+                         convert, replace);
     log(work + " completed at " + LogTimeText());
 }
 

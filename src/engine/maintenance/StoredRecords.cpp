@@ -42,7 +42,7 @@ TKarteiStoredRecords::TKarteiStoredRecords(std::span<const std::uint8_t> emptyTa
     records.resize((records.size() + length - 1) / length * length);
     const std::vector<TSlot> slots = ReadSlots(records, password);
     const TKarteiDataHeader damagedHeader = HeaderOf(damagedTable);
-    CollectRecords(slots, damagedHeader, password);
+    BuildDataFile(slots, damagedHeader, password);
     ComputeFormerCount(slots, damagedHeader);
 }
 
@@ -64,9 +64,9 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
 
 // Collects the records in use, even if their status is damaged: a record in use stores its own
 // number, a deleted record the number of the next deleted one.
-void TKarteiStoredRecords::CollectRecords(const std::vector<TSlot>& slots,
-                                          const TKarteiDataHeader& damagedHeader,
-                                          const TKarteiPassword* password) {
+void TKarteiStoredRecords::BuildDataFile(const std::vector<TSlot>& slots,
+                                         const TKarteiDataHeader& damagedHeader,
+                                         const TKarteiPassword* password) {
     std::unordered_set<int> deleted{damagedHeader.NextFreeRecord};
     for (const TSlot& slot : slots)
         if (slot.Header.Status == rsDeleted) deleted.insert(slot.Header.Number);

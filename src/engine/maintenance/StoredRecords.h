@@ -45,8 +45,8 @@ private:
     };
 
     std::vector<TSlot> ReadSlots(TBytes& records, const TKarteiPassword* password) const;
-    void CollectRecords(const std::vector<TSlot>& slots, const TKarteiDataHeader& damagedHeader,
-                        const TKarteiPassword* password);
+    void BuildDataFile(const std::vector<TSlot>& slots, const TKarteiDataHeader& damagedHeader,
+                       const TKarteiPassword* password);
     void ComputeFormerCount(const std::vector<TSlot>& slots,
                             const TKarteiDataHeader& damagedHeader);
     bool HasSameLayout(const TKarteiDataHeader& header) const;

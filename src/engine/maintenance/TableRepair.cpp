@@ -20,7 +20,7 @@ TKarteiTableRepair::TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepai
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FFindings(FOnLog, options.VerifyOnly) {}
 
-bool TKarteiTableRepair::Run() {
+bool TKarteiTableRepair::CheckAndRepair() {
     CheckHeaders();
     CheckAndRepairRecords();
     CheckAndRepairIndexes();
@@ -61,7 +61,7 @@ void TKarteiTableRepair::CheckHeaders() {
 
     TKarteiIndexFile& index = FCursor.Index();
     FIndexValid = valid.Index && index.GetSize() == index.FileSize();
-    if (!FTextSettings.Load(index)) {
+    if (!FTextSettings.LoadOrUseDefaults(index)) {
         FFindings.ReportAndMayRepair("Invalid or corrupt text indexing parameters in index");
         FIndexValid = false;
     }
@@ -88,7 +88,7 @@ static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
 }
 
 // Returns the block size that follows from the file's size and number of blocks, or 0.
-static int BlockSizeInFile(const TKarteiBufferedFile& file) {
+static int DeducedBlockSize(const TKarteiBufferedFile& file) {
     if (!file.IsOpen() || file.IOBlocksUsed() == 0) return 0;
     const std::int64_t bytes = file.GetSize() - file.HeaderSize();
     const std::int64_t size = bytes / file.IOBlocksUsed();
@@ -99,11 +99,11 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
 // size, since a wrong one would lose all BLOBs.
 static void RepairBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
-    const int pageSize = BlockSizeInFile(cursor.Index());
+    const int pageSize = DeducedBlockSize(cursor.Index());
     if (!IsUsableIndexPageSize(data.IndexPageSize()) && IsUsableIndexPageSize(pageSize) &&
         findings.ReportAndMayRepair("Invalid index page size in table header"))
         data.SetBlockSizes(pageSize, data.BlobBlockSize());
-    const int blockSize = BlockSizeInFile(cursor.Blob());
+    const int blockSize = DeducedBlockSize(cursor.Blob());
     if (!IsUsableBlobBlockSize(data.BlobBlockSize()) && IsUsableBlobBlockSize(blockSize) &&
         findings.ReportAndMayRepair("Invalid BLOB block size in table header"))
         data.SetBlockSizes(data.IndexPageSize(), blockSize);
@@ -273,9 +273,9 @@ void TKarteiTableRepair::RebuildIndexes() {
     TKarteiProgress progress =
         Progress(FOptions.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes");
     ClearIndexes();
-    if (!BuildIndexes(progress)) {
+    if (!BuildIndexesIfUnique(progress)) {
         ClearIndexes();
-        AddKeysRecordByRecord(progress);
+        AddKeysOrDeleteRecords(progress);
     }
     FCursor.TextIndex().AddAllEntries();
     progress.Finish();
@@ -287,7 +287,7 @@ void TKarteiTableRepair::ClearIndexes() {
 }
 
 // Returns false if records violate a unique index.
-bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
+bool TKarteiTableRepair::BuildIndexesIfUnique(TKarteiProgress& progress) {
     TKarteiScopeGuard restoreProgress([&] { FCursor.OnProgress = nullptr; });
     const int count = FCursor.IndexCount() + 1;
     for (int indexPos = PrimaryIndexPos; indexPos < count; indexPos++) {
@@ -302,7 +302,7 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
 // Of several records with equal keys, keeps the first one with a correct checksum, or else the
 // first one. Adds each record to all indexes before the next record: a record that one index
 // rejects must not displace another record in the next index.
-void TKarteiTableRepair::AddKeysRecordByRecord(TKarteiProgress& progress) {
+void TKarteiTableRepair::AddKeysOrDeleteRecords(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
         for (int number = 1; number <= count; number++) {
@@ -345,10 +345,11 @@ bool TKarteiTableRepair::IsDuplicate(const std::uint8_t* record) {
 
 void TKarteiTableRepair::CheckAndRepairCounters() {
     TKarteiDataFile& data = FCursor.Data();
-    if (ReportIfCounterTooLow(FLastRecordID, FHighestRecordID, "record ID"))
+    if (CheckCounterAndMayRepair(FLastRecordID, FHighestRecordID, "record ID"))
         FLastRecordID = FHighestRecordID;
     if (!FOptions.VerifyOnly) data.SetLastRecordID(FLastRecordID);
-    if (ReportIfCounterTooLow(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
+    if (CheckCounterAndMayRepair(data.GetLastAutoIncID(), FHighestAutoIncID,
+                                 "auto-increment value"))
         data.SetLastAutoIncID(FHighestAutoIncID);
 
     if (data.RecordCount() == FRecordCount) return;
@@ -362,7 +363,7 @@ void TKarteiTableRepair::CheckAndRepairCounters() {
 
 // Returns whether the counter would give numbers that are in use. After its maximum, it starts
 // again at 1.
-bool TKarteiTableRepair::ReportIfCounterTooLow(int counter, int highest, const char* name) {
+bool TKarteiTableRepair::CheckCounterAndMayRepair(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&
            FFindings.ReportAndMayRepair("Invalid next available " + std::string(name) + " of " +

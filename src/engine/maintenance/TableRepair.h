@@ -19,7 +19,7 @@ public:
     TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                        TKarteiLogEvent onLog, TKarteiSteppedProgressEvent onSteppedProgress);
 
-    bool Run(); // true when nothing was wrong
+    bool CheckAndRepair(); // true when nothing was wrong
 
 private:
     void CheckHeaders();
@@ -36,13 +36,13 @@ private:
     void CheckAndRepairIndexes();
     void RebuildIndexes();
     void ClearIndexes();
-    bool BuildIndexes(TKarteiProgress& progress);
-    void AddKeysRecordByRecord(TKarteiProgress& progress);
+    bool BuildIndexesIfUnique(TKarteiProgress& progress);
+    void AddKeysOrDeleteRecords(TKarteiProgress& progress);
     void AddKeysOrDeleteRecord(TKarteiRecord& record);
     bool IsDuplicate(const std::uint8_t* record);
 
     void CheckAndRepairCounters();
-    bool ReportIfCounterTooLow(int counter, int highest, const char* name);
+    bool CheckCounterAndMayRepair(int counter, int highest, const char* name);
 
     void Log(const std::string& line) const {
         if (FOnLog) FOnLog(line);

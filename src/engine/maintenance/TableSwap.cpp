@@ -22,7 +22,7 @@ namespace {
 
 using TFileNames = std::array<std::string, 3>; // of the data, index and BLOB file
 
-TFileNames WithExtensions(const TKarteiDatabaseManager& database, const std::string& tableName,
+TFileNames TableFilePaths(const TKarteiDatabaseManager& database, const std::string& tableName,
                           const TFileNames& extensions) {
     TFileNames names;
     for (std::size_t i = 0; i < names.size(); i++)
@@ -32,7 +32,7 @@ TFileNames WithExtensions(const TKarteiDatabaseManager& database, const std::str
 
 TFileNames FileNames(const TKarteiDatabaseManager& database, const std::string& tableName) {
     const TKarteiEngineSettings& settings = database.Engine();
-    return WithExtensions(
+    return TableFilePaths(
         database, tableName,
         {settings.DataExtension, settings.IndexExtension, settings.BlobExtension});
 }
@@ -41,10 +41,10 @@ TFileNames BackupNames(const TKarteiDatabaseManager& database, const std::string
                        TKarteiBackupKind kind) {
     const TKarteiEngineSettings& settings = database.Engine();
     if (kind == bkUpgrade)
-        return WithExtensions(database, tableName,
+        return TableFilePaths(database, tableName,
                               {settings.DataUpgradeExtension, settings.IndexUpgradeExtension,
                                settings.BlobUpgradeExtension});
-    return WithExtensions(database, tableName,
+    return TableFilePaths(database, tableName,
                           {settings.DataBackupExtension, settings.IndexBackupExtension,
                            settings.BlobBackupExtension});
 }
@@ -95,7 +95,7 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
 }
 
 // New files are flushed if they replace a table, or if the session requires it.
-bool NeedsFlush(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
+bool NewFilesNeedFlush(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
     return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
 }
 
@@ -130,14 +130,14 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
 }
 
 // Gives the new files their access rights, and flushes them before they get their final names.
-void SetRightsAndFlush(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
-                       const TFileNames& oldFiles) {
+void CopyRightsAndFlush(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
+                        const TFileNames& oldFiles) {
     const auto models =
         database.InMemory() ? std::vector<std::string>() : RightsModelFiles(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
         if (i == 0 || Exists(database, newFiles[i])) SysCopyRights(newFiles[i], models, false);
     }
-    if (NeedsFlush(database, oldFiles)) Flush(database, newFiles);
+    if (NewFilesNeedFlush(database, oldFiles)) Flush(database, newFiles);
 }
 
 // The renamings of one table.
@@ -179,7 +179,7 @@ void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps
         for (const TSwap& swap : swaps) swap.AddNewFileRenames(renames);
     };
     const bool flush = std::ranges::any_of(
-        swaps, [&](const TSwap& swap) { return NeedsFlush(database, swap.OldFiles); });
+        swaps, [&](const TSwap& swap) { return NewFilesNeedFlush(database, swap.OldFiles); });
     RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
 }
 
@@ -190,7 +190,7 @@ std::string UnusedTableName(const std::string& tableName) {
 }
 
 std::string UnusedFileName(const std::string& fileName) {
-    return fileName + "~" + UniqueNumber();
+    return fileName + "~" + RandomDigits();
 }
 
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
@@ -213,7 +213,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     for (std::size_t i = 0; isElsewhere && i < newFiles.size(); i++)
         if (i == 0 || Exists(newDatabase, sourceFiles[i]))
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
-    SetRightsAndFlush(database, newFiles, oldFiles);
+    CopyRightsAndFlush(database, newFiles, oldFiles);
 
     // From now on, nobody writes to the old table: new users wait for this lock, and renaming fails
     // if anyone has the table open.
@@ -241,7 +241,7 @@ void ReplaceTables(TKarteiDatabaseManager& database,
         database.CheckNotReadOnly(name);
         const TSwap& swap =
             swaps.emplace_back(FileNames(database, newName), FileNames(database, name));
-        SetRightsAndFlush(database, swap.NewFiles, swap.OldFiles);
+        CopyRightsAndFlush(database, swap.NewFiles, swap.OldFiles);
         CloseIdleTable(database, name);
         names += (names.empty() ? "" : ", ") + name;
     }

@@ -9,7 +9,7 @@
 
 namespace kartei {
 
-static void SetTableFileName(TKarteiEngineFile& file, const TKarteiCursor& table,
+static void PrepareTableFile(TKarteiEngineFile& file, const TKarteiCursor& table,
                              const std::string& extension) {
     file.FileName = table.DatabaseManager().Directory() + AnsiToUtf8(table.TableName()) + extension;
     file.InMemory = table.DatabaseManager().InMemory();
@@ -29,7 +29,7 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
       FOnLog(std::move(onLog)),
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FOldData(oldTable.Engine().Files) {
-    SetTableFileName(FOldData, oldTable, oldTable.Engine().DataExtension);
+    PrepareTableFile(FOldData, oldTable, oldTable.Engine().DataExtension);
     oldTable.DatabaseManager().Journal().RunBetweenWrites([&] { FOldData.OpenFile(); });
     FOldHeader = ReadOldDataHeader(FOldData);
 }
@@ -44,7 +44,7 @@ void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
 
     const auto write = [&](const std::string& extension, auto writeFile) {
         TKarteiEngineFile file(engine.Files);
-        SetTableFileName(file, newTable, extension);
+        PrepareTableFile(file, newTable, extension);
         file.CreateFile();
         (this->*writeFile)(file);
     };
@@ -53,7 +53,7 @@ void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
     if (FHeader.BlobFieldCount > 0) write(engine.BlobExtension, &TKarteiTableUpgrade::WriteBlobs);
 }
 
-void TKarteiTableUpgrade::LogDone(const std::string& what) const {
+void TKarteiTableUpgrade::LogUpgraded(const std::string& what) const {
     if (FOnLog)
         FOnLog(what + " of " + FOldTable.ProperTableName() + " upgraded to latest table version " +
                TKarteiEngineManager::VersionToStr(CurrentVersion));
@@ -105,7 +105,7 @@ void TKarteiTableUpgrade::ConvertFields() {
                               FOldHeader.BlobBlockSize <= MaxBlobBlockSize));
     FHeader.RecordLength = static_cast<std::uint16_t>(RoundUp(offset, 8));
     progress.Finish();
-    LogDone("Field definitions");
+    LogUpgraded("Field definitions");
 }
 
 // If the file has fewer records than the header states, the following repair reports it.
@@ -129,7 +129,7 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     file.Seek(0);
     file.Write(&FHeader, sizeof FHeader);
     progress.Finish();
-    LogDone(std::to_string(count) + " records");
+    LogUpgraded(std::to_string(count) + " records");
 }
 
 // Converts a record. Copies its BLOB fields last, since the record's hash doesn't cover them.
@@ -160,13 +160,13 @@ void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std
         if (field.Definition.DataType != dtBlob) continue;
         std::uint8_t* const value = copy(field);
         if (VersionNum() < Version200) StoreValue(value + 5, ++signature);
-        ConvertBlobField(value, *record == rsDeleted);
+        ConvertBlobReference(value, *record == rsDeleted);
     }
 }
 
 // Converts a field's reference to its first BLOB block. If the record is deleted or the field is
 // empty, removes the reference, so that the blocks become free.
-void TKarteiTableUpgrade::ConvertBlobField(std::uint8_t* value, bool isDeleted) {
+void TKarteiTableUpgrade::ConvertBlobReference(std::uint8_t* value, bool isDeleted) {
     const int firstBlock =
         isDeleted || *value == 0 ? 0 : BlockNumber(LoadValue<std::int32_t>(value + 1));
     *value = firstBlock != 0;
@@ -196,7 +196,7 @@ static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, i
 
 void TKarteiTableUpgrade::WriteIndexes(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    SetTableFileName(old, FOldTable, FOldTable.Engine().IndexExtension);
+    PrepareTableFile(old, FOldTable, FOldTable.Engine().IndexExtension);
     TKarteiBytes oldHeader(OldIndexHeaderSize(VersionNum()));
     if (old.Exists()) {
         old.OpenFile();
@@ -217,7 +217,7 @@ void TKarteiTableUpgrade::WriteIndexes(TKarteiEngineFile& file) {
     for (const TKarteiBytes& page : pages) file.Write(page.data(), OldIndexPageSize);
     if (!old.IsOpen()) return;
     Progress("index definitions").Finish();
-    LogDone("Index definitions");
+    LogUpgraded("Index definitions");
 }
 
 // The BLOB file. Blocks keep their numbers, but may become larger. All blocks of a BLOB except the
@@ -231,7 +231,7 @@ int TKarteiTableUpgrade::BlockNumber(std::int32_t reference) const {
 
 void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    SetTableFileName(old, FOldTable, FOldTable.Engine().BlobExtension);
+    PrepareTableFile(old, FOldTable, FOldTable.Engine().BlobExtension);
     old.OpenFile();
     struct {
         TKarteiInt32 UpdateStamp, NextFreeBlock, NextEndingBlock;
@@ -244,7 +244,7 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     header.VersionNum = CurrentVersion;
     header.FileSignature = FHeader.FileSignature;
     header.NextEndingBlock = count + 1;
-    LogDone("BLOB header");
+    LogUpgraded("BLOB header");
 
     TKarteiProgress progress = Progress("BLOB blocks");
     std::vector<bool> isTaken(count + 1);
@@ -263,7 +263,7 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     file.Seek(0);
     file.Write(&header, sizeof header);
     progress.Finish();
-    LogDone(std::to_string(count) + " BLOB blocks");
+    LogUpgraded(std::to_string(count) + " BLOB blocks");
 }
 
 // Writes the readable part of a broken chain. The following repair reports that the BLOB is too

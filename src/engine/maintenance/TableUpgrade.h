@@ -29,7 +29,7 @@ private:
     void ConvertFields();
     void WriteData(TKarteiEngineFile& file);
     void ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record);
-    void ConvertBlobField(std::uint8_t* value, bool isDeleted);
+    void ConvertBlobReference(std::uint8_t* value, bool isDeleted);
 
     void WriteIndexes(TKarteiEngineFile& file);
 
@@ -40,7 +40,7 @@ private:
                     std::span<const std::uint8_t> content) const;
     int BlockNumber(std::int32_t reference) const;
 
-    void LogDone(const std::string& what) const;
+    void LogUpgraded(const std::string& what) const;
     TKarteiProgress Progress(const std::string& what) const;
 
     const TKarteiCursor& FOldTable;

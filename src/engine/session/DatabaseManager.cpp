@@ -17,7 +17,7 @@ namespace {
 
 // Calls `step` for all tables, from last to first. Then rethrows the first exception, if any.
 template <class TStep>
-void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
+void ForEachTableDespiteErrors(const std::vector<TKarteiTableManager*>& tables, TStep step) {
     std::exception_ptr failure;
     for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
         try {
@@ -204,13 +204,13 @@ bool TKarteiDatabaseManager::IsIdle(const TKarteiTableManager& table) {
 
 void TKarteiDatabaseManager::CloseIdleTables() {
     if (KeepTablesOpen) return;
-    ForEachTable(OpenTables(), [&](TKarteiTableManager& table) {
+    ForEachTableDespiteErrors(OpenTables(), [&](TKarteiTableManager& table) {
         if (!table.Exclusive && IsIdle(table)) CloseTable(table, true, true);
     });
 }
 
 // Throws if the table is in use.
-void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
+void TKarteiDatabaseManager::CloseTableOrThrow(const std::string& tableName) {
     CheckLocal();
     CheckNotReadOnly(tableName);
     TKarteiTableManager* const table = FindTable(tableName);
@@ -223,7 +223,7 @@ TKarteiTableManager& TKarteiDatabaseManager::CreateTable(const std::string& tabl
                                                          const TKarteiTableDefinition& definition,
                                                          const TCreateMode& mode) {
     const std::string name = BaseName(tableName, mode.Temporary);
-    CloseIdleTable(name);
+    CloseTableOrThrow(name);
     auto table = std::make_unique<TKarteiTableManager>(*this, name);
     table->Temporary = mode.Temporary;
     table->ResultSet = mode.ResultSet;
@@ -235,7 +235,7 @@ void TKarteiDatabaseManager::RenameTable(const std::string& tableName,
                                          TKarteiDatabaseManager& newDatabaseManager,
                                          const std::string& newTableName, bool backupExtensions) {
     const std::string name = BaseName(tableName, false);
-    CloseIdleTable(name);
+    CloseTableOrThrow(name);
     newDatabaseManager.CheckNotReadOnly(newTableName);
     TKarteiTableManager(*this, name)
         .RenameTable(newDatabaseManager, newDatabaseManager.BaseName(newTableName, false),
@@ -244,7 +244,7 @@ void TKarteiDatabaseManager::RenameTable(const std::string& tableName,
 
 void TKarteiDatabaseManager::DeleteTable(const std::string& tableName) {
     const std::string name = BaseName(tableName, false);
-    CloseIdleTable(name);
+    CloseTableOrThrow(name);
     TKarteiTableManager(*this, name).DeleteTable();
 }
 
@@ -345,7 +345,7 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
     if (IsLastCommitOnDisk()) return;
     try {
-        FJournal.ClearAndFlush(
+        FJournal.UndoUnfinishedAndFlush(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
         // Throw nothing, since the commit itself has succeeded. IsLastCommitOnDisk() returns false
@@ -378,7 +378,8 @@ void TKarteiDatabaseManager::RollbackAndRevokeLocks() {
     TKarteiScopeGuard lose([this, wasOpen = InTransaction()] { FTransactionIsLost = wasOpen; });
     RollbackTransaction();
     lose.Run();
-    ForEachTable(OpenTables(), [](TKarteiTableManager& table) { table.RevokeLocks(); });
+    ForEachTableDespiteErrors(OpenTables(),
+                              [](TKarteiTableManager& table) { table.RevokeLocks(); });
 }
 
 void TKarteiDatabaseManager::CheckTransactionNotLost() const {
@@ -401,21 +402,21 @@ void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable
     TKarteiScopeGuard closeTables([&] { CloseUnusedTables(); });
     TKarteiScopeGuard unlock([&] {
         FLockManager.TransUnlockDatabase();
-        ForEachTable(tables, [](TKarteiTableManager& table) {
+        ForEachTableDespiteErrors(tables, [](TKarteiTableManager& table) {
             if (table.TableLockManager()) table.TableLockManager()->TransUnlock();
         });
     });
     TKarteiScopeGuard writeUnlock([&] { WriteUnlockTransaction(); });
-    ForEachTable(tables, [&](TKarteiTableManager& table) { (table.*endTable)(); });
+    ForEachTableDespiteErrors(tables, [&](TKarteiTableManager& table) { (table.*endTable)(); });
     writeUnlock.Run();
     unlock.Run();
     closeTables.Run();
 }
 
 void TKarteiDatabaseManager::CloseUnusedTables() {
-    ForEachTable(std::exchange(FTransactionTables, {}),
-                 [&](TKarteiTableManager& table) { CloseTable(table, true, true); });
-    ForEachTable(OpenTables(), [&](TKarteiTableManager& table) {
+    ForEachTableDespiteErrors(std::exchange(FTransactionTables, {}),
+                              [&](TKarteiTableManager& table) { CloseTable(table, true, true); });
+    ForEachTableDespiteErrors(OpenTables(), [&](TKarteiTableManager& table) {
         if (!table.InUse()) CloseTable(table, true);
     });
 }

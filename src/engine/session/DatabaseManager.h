@@ -178,7 +178,7 @@ private:
     std::string BaseName(const std::string& tableName, bool isTemporary) const;
     TKarteiTableManager* FindTable(const std::string& tableName) const;
     std::vector<TKarteiTableManager*> OpenTables() const;
-    void CloseIdleTable(const std::string& tableName);
+    void CloseTableOrThrow(const std::string& tableName);
     static bool IsIdle(const TKarteiTableManager& table);
     void CloseUnusedTables();
 

@@ -98,7 +98,7 @@ void TKarteiJournal::Write(bool flush,
     RunBetweenWrites([&] {
         Open();
         collect(batch);
-        Save(batch.UndoRecord());
+        WriteUndoRecord(batch.UndoRecord());
         isSaved = true;
         if (flush) {
             batch.ApplyStamps();
@@ -125,11 +125,11 @@ void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplie
     if (record.Tables.empty()) return;
     RunLocked([&] {
         if (isApplied && !StillHoldsOwnRecord()) {
-            UndoWrite();
-            Save(record);
+            UndoRecordedWrite();
+            WriteUndoRecord(record);
             Flush();
         }
-        UndoWrite();
+        UndoRecordedWrite();
     });
 }
 
@@ -151,7 +151,7 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             if (flush) FlushFolder();
             Clear();
         });
-        if (staysHere) Save(record);
+        if (staysHere) WriteUndoRecord(record);
         if (flush) Flush();
         renames.Apply();
         takeBack.Dismiss();
@@ -175,11 +175,11 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 //
 // A power cut of the server may have brought back the undo record of our last write. Then this
 // function undoes that write, and IsLastWriteFlushed() returns false.
-void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isLastWriteThere) {
+void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();
         const bool wasEmpty = IsEmpty();
-        UndoWrite();
+        UndoRecordedWrite();
         Clear();
         Flush();
         FIsLastWriteFlushed = false; // in case that isLastWriteThere throws
@@ -191,15 +191,15 @@ void TKarteiJournal::RunBetweenWrites(const std::function<void()>& work) {
     if (FLocks.ReadOnly()) return work();
     RunLocked([&] {
         if (!FFile.IsOpen() && FFile.Exists()) Open();
-        if (FFile.IsOpen()) UndoWrite();
+        if (FFile.IsOpen()) UndoRecordedWrite();
         work();
     });
 }
 
-void TKarteiJournal::UndoWrite() {
+void TKarteiJournal::UndoRecordedWrite() {
     if (IsEmpty()) return;
     if (!FFile.InMemory && SysIsOnNetwork(FDirectory)) std::this_thread::sleep_for(LastWriteTime);
-    TKarteiUndoRecord record = Load();
+    TKarteiUndoRecord record = ReadUndoRecord();
     if (!record.Renames.empty()) {
         for (auto& step : record.Renames) step = {FDirectory + step.From, FDirectory + step.To};
         const TKarteiErrorNames names = {.TableName = Utf8ToAnsi(record.Renames.back().To)};
@@ -252,7 +252,7 @@ bool TKarteiJournal::IsEmpty() {
     return head.Length == 0;
 }
 
-void TKarteiJournal::Save(const TKarteiUndoRecord& record) {
+void TKarteiJournal::WriteUndoRecord(const TKarteiUndoRecord& record) {
     FBytes.resize(sizeof(THead));
     record.AppendTo(FBytes);
     const auto packed = std::span(FBytes).subspan(sizeof(THead));
@@ -270,7 +270,7 @@ bool TKarteiJournal::StillHoldsOwnRecord() {
 
 // Returns an empty record if the stored one is incomplete: the write that it would undo hasn't
 // begun then.
-TKarteiUndoRecord TKarteiJournal::Load() {
+TKarteiUndoRecord TKarteiJournal::ReadUndoRecord() {
     THead head;
     FFile.Seek(0);
     FFile.Read(&head, sizeof head, true);

@@ -58,20 +58,22 @@ public:
     // Empties the journal once more and flushes it. Call this if IsLastWriteFlushed() returns
     // false, and after flushing a table. isLastWriteThere() must return false if another user has
     // already undone the last write.
-    void ClearAndFlush(const std::function<bool()>& isLastWriteThere = [] { return true; });
+    void UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere = [] {
+        return true;
+    });
 
 private:
     template <class TWork>
     void RunLocked(TWork work);
     void Open();
     bool IsEmpty();
-    void Save(const TKarteiUndoRecord& record);
+    void WriteUndoRecord(const TKarteiUndoRecord& record);
     bool StillHoldsOwnRecord();
-    TKarteiUndoRecord Load();
+    TKarteiUndoRecord ReadUndoRecord();
     void Clear();
     void Shrink();
     void Flush(std::vector<TKarteiEngineFile*> others = {}); // all files at the same time
-    void UndoWrite();
+    void UndoRecordedWrite();
     void UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied);
     void FlushFolder();
 

@@ -79,7 +79,7 @@ bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& director
         for (const int i : {2, 1, 0}) {
             const std::string name = path + extensions[i];
             if (!exists(table[i])) continue;
-            if (exists(name)) engine.Files.RenameFile(name, false, name + "~" + UniqueNumber());
+            if (exists(name)) engine.Files.RenameFile(name, false, name + "~" + RandomDigits());
             if (engine.Files.RenameFile(table[i], false, name) != 0) return false;
         }
         return true;

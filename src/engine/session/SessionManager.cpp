@@ -13,7 +13,7 @@ namespace {
 
 const int MaxDatabaseCount = 512;
 
-bool HasText(const TKarteiPasswordPtr& password, std::string_view text) {
+bool PasswordEquals(const TKarteiPasswordPtr& password, std::string_view text) {
     return password->Text() == text;
 }
 
@@ -144,7 +144,7 @@ void TKarteiSessionManager::AddPassword(std::string_view text) {
 
 void TKarteiSessionManager::DeletePassword(std::string_view text) {
     if (FServer) return FServer->DeletePassword(text);
-    std::erase_if(FPasswords, [&](const auto& password) { return HasText(password, text); });
+    std::erase_if(FPasswords, [&](const auto& password) { return PasswordEquals(password, text); });
 }
 
 void TKarteiSessionManager::DeleteAllPasswords() {
@@ -153,8 +153,9 @@ void TKarteiSessionManager::DeleteAllPasswords() {
 }
 
 TKarteiPasswordPtr TKarteiSessionManager::GetDataPassword(std::string_view text) const {
-    const auto found = std::find_if(FPasswords.begin(), FPasswords.end(),
-                                    [&](const auto& password) { return HasText(password, text); });
+    const auto found =
+        std::find_if(FPasswords.begin(), FPasswords.end(),
+                     [&](const auto& password) { return PasswordEquals(password, text); });
     return found == FPasswords.end() ? nullptr : *found;
 }
 

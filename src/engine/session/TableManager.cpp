@@ -275,7 +275,7 @@ void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager
         const auto [data, index, blob] = Files();
         for (const TTableFile& file : Files())
             if (backupExtensions) DeleteIfExists(newName(file));
-        const std::string temporaryName = FDataFile.FileName + "~" + UniqueNumber();
+        const std::string temporaryName = FDataFile.FileName + "~" + RandomDigits();
         renames.Add(FDataFile.FileName, temporaryName);
         renames.Add(FIndexFile.FileName, newName(index));
         renames.Add(FBlobFile.FileName, newName(blob));
@@ -311,10 +311,10 @@ void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
         WriteChanges({this}, !Temporary);
     }
     takeBack.Dismiss();
-    CutOldBlocks();
+    FinishEmptying();
 }
 
-void TKarteiTableManager::CutOldBlocks() {
+void TKarteiTableManager::FinishEmptying() {
     TKarteiScopeGuard refuseNewOnes([&] {
         for (const TTableFile& file : Files()) file.File.CheckEndBeforeAppend();
     });
@@ -340,7 +340,7 @@ void TKarteiTableManager::FinishCrashedEmptying() {
     };
     readHeaders();
     if (FDataFile.IsMarkedAsEmptied()) { // otherwise another PC has just done it
-        CutOldBlocks();
+        FinishEmptying();
         WriteChanges({this}, false);
     }
     unlock.Run();
@@ -500,10 +500,10 @@ void TKarteiTableManager::PrefetchAll() {
     FIndexFile.PrefetchAll(FDatabaseManager.Engine().MaxIndexBufferSize);
 }
 
-bool TKarteiTableManager::NeedsNoPrefetch() const {
+bool TKarteiTableManager::SkipsPrefetch() const {
     return !FTableManagerLocks || FIsWriting || FDataFile.InMemory ||
-           (FDataFile.NeedsNoPrefetch(FDatabaseManager.Engine().MaxDataBufferSize) &&
-            FIndexFile.NeedsNoPrefetch(FDatabaseManager.Engine().MaxIndexBufferSize));
+           (FDataFile.SkipsPrefetch(FDatabaseManager.Engine().MaxDataBufferSize) &&
+            FIndexFile.SkipsPrefetch(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
 // Does nothing after LockTable(), which already keeps other users from writing.
@@ -521,13 +521,13 @@ void TKarteiTableManager::ReadUnlockTable() {
 
 // A writer changes the stamp first. So while the file has the old stamp, there is no writer to wait
 // for and no write to undo.
-bool TKarteiTableManager::IsUnchanged() {
+bool TKarteiTableManager::IsUnchangedByOthers() {
     return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
-           !FWriteHasFailed && !FMayBeUndone && FDataFile.HasSameStamp();
+           !FWriteHasFailed && !FMayBeUndone && FDataFile.IsStampUnchanged();
 }
 
 bool TKarteiTableManager::IsLastWriteUndone() {
-    return FMayBeUndone && !FDataFile.HasSameStamp();
+    return FMayBeUndone && !FDataFile.IsStampUnchanged();
 }
 
 // Takes the write lock even after LockTable(), which keeps out neither readers nor transactions.
@@ -709,7 +709,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     if (forceDataHeader) FDataFile.SetHeaderIsDirty();
     if (forceIndexHeader) FIndexFile.SetHeaderIsDirty();
     if (forceBlobHeader) FBlobFile.SetHeaderIsDirty();
-    if (Exclusive) WriteDirectlyIfMany();
+    if (Exclusive) FlushIfTooMuchForJournal();
     WriteChanges({this}, forceOSFlush);
     forget.Dismiss();
     for (const TTableFile& file : Files()) {
@@ -719,7 +719,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
 
 // Writes many changed blocks without the journal, which would take twice the time and block all
 // other writers of the folder.
-void TKarteiTableManager::WriteDirectlyIfMany() {
+void TKarteiTableManager::FlushIfTooMuchForJournal() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
     for (const TTableFile& file : Files()) bytes += file.File.ChangedBytes();
@@ -731,9 +731,9 @@ void TKarteiTableManager::WriteDirectlyIfMany() {
     }
 }
 
-bool TKarteiTableManager::HasChanges() {
+bool TKarteiTableManager::HasUnwrittenChanges() {
     return std::ranges::any_of(Files(), [](const TTableFile& file) {
-        return file.File.IsOpen() && file.File.HasChanges();
+        return file.File.IsOpen() && file.File.HasUnwrittenChanges();
     });
 }
 
@@ -747,7 +747,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
         if (table->FHasDirectWrites && (forceOSFlush || table->ForceBufferFlush()))
             table->FlushFiles();
     }
-    std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasChanges(); });
+    std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasUnwrittenChanges(); });
     if (tables.empty()) return false;
 
     std::vector<std::pair<TKarteiBufferedFile*, TKarteiBufferedFile::TChanges>> collected;
@@ -760,7 +760,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
             table->FDataFile.SetHeaderIsDirty();
             batch.BeginTable();
             for (const TTableFile& file : table->Files()) {
-                if (!file.File.IsOpen() || !file.File.HasChanges()) continue;
+                if (!file.File.IsOpen() || !file.File.HasUnwrittenChanges()) continue;
                 collected.emplace_back(&file.File, file.File.Changes());
                 file.File.WriteChanges(batch);
             }
@@ -813,7 +813,7 @@ void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool
 void TKarteiTableManager::FlushOSBuffers() {
     if (ReadOnly || (ForceBufferFlush() && !FHasDirectWrites)) return;
     FlushFiles();
-    FDatabaseManager.Journal().ClearAndFlush();
+    FDatabaseManager.Journal().UndoUnfinishedAndFlush();
 }
 
 void TKarteiTableManager::FlushFiles() {

@@ -112,7 +112,7 @@ public:
     bool ReadLockTable();
     void ReadUnlockTable(); // does nothing if it isn't held
     // Returns whether no other user has written to the table since the last lock. Needs no lock.
-    bool IsUnchanged();
+    bool IsUnchangedByOthers();
     // Returns whether another user has undone the last write to this table. Call this only in a
     // transaction that has changed nothing.
     bool IsLastWriteUndone();
@@ -126,7 +126,7 @@ public:
     // Reads the data and the index file at once, unless they are in memory or too large. The table
     // must be locked.
     void PrefetchAll();
-    bool NeedsNoPrefetch() const;
+    bool SkipsPrefetch() const;
     // Copies the files unchanged to a table of the in-memory database. The table must be locked.
     void CopyToMemory(const std::string& newTableName);
 
@@ -203,7 +203,7 @@ private:
     void OpenOrCreateIndexFile();
     bool IsIndexFileMissingOrCut();
     void FinishCrashedEmptying();
-    void CutOldBlocks();
+    void FinishEmptying();
     void CloseFiles();
     void DeleteIfExists(const std::string& fileName) const;
     std::string IndexBackupName(const TKarteiDatabaseManager& database) const;
@@ -215,10 +215,10 @@ private:
     bool TryLock(TAttempt attempt) const;
     void ReleaseLocks();
 
-    void WriteDirectlyIfMany();
+    void FlushIfTooMuchForJournal();
     void FlushFiles();
     void UndoFailedWrite();
-    bool HasChanges();
+    bool HasUnwrittenChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
     // Returns a stamp by which cursors notice a change. Includes FDiscardCount, since discarding
     // changes gives the file an old stamp back.

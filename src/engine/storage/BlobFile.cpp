@@ -85,14 +85,14 @@ int TKarteiBlobFile::GetReadAheadCount(TKarteiBlockReader& reader,
 // Header
 
 void TKarteiBlobFile::ReadHeader() {
-    LoadHeader(&FHeader, Enciphered());
+    ReadHeaderBytes(&FHeader, Enciphered());
     FHeader.IsDirty = false;
 }
 
 bool TKarteiBlobFile::WriteHeader(bool forceHeader) {
     if (!forceHeader && !FHeaderIsDirty) return false;
     FHeader.UpdateStamp.Add(1);
-    SaveHeader(&FHeader, Enciphered());
+    WriteHeaderBytes(&FHeader, Enciphered());
     return true;
 }
 
@@ -131,7 +131,7 @@ void TKarteiBlobFile::CheckHeader() {
 bool TKarteiBlobFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
     if (IOBlockSize() > 0)
-        CheckAndRepairBlocks(findings); // a bad size is reported with the data file
+        CheckAndRepairBlockCount(findings); // a bad size is reported with the data file
     if (!FreeBlockIsValid() &&
         findings.ReportAndMayRepair("Invalid free BLOB block pointer in header"))
         FHeader.NextFreeBlock = 0;
@@ -142,7 +142,7 @@ bool TKarteiBlobFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
     return !findings.HasProblems();
 }
 
-void TKarteiBlobFile::CheckAndRepairBlocks(THeaderFindings& findings) {
+void TKarteiBlobFile::CheckAndRepairBlockCount(THeaderFindings& findings) {
     const std::int64_t bytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t blocks = bytes / IOBlockSize();
     if (bytes % IOBlockSize() != 0 &&

@@ -62,7 +62,7 @@ protected:
 
 private:
     bool FreeBlockIsValid() const;
-    void CheckAndRepairBlocks(THeaderFindings& findings);
+    void CheckAndRepairBlockCount(THeaderFindings& findings);
 
     TKarteiEngineFiles& FEngine;
     const TKarteiDataFile& FDataFile;

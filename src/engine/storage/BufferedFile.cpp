@@ -124,13 +124,13 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
-bool TKarteiBufferedFile::NeedsNoPrefetch(int maxBytes) const {
+bool TKarteiBufferedFile::SkipsPrefetch(int maxBytes) const {
     const std::int64_t size = FileSize() - HeaderSize();
     return !FImage.IsEmpty() || size == 0 || size > maxBytes;
 }
 
 void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
-    if (NeedsNoPrefetch(maxBytes)) return;
+    if (SkipsPrefetch(maxBytes)) return;
     const std::int64_t size = FileSize() - HeaderSize();
     std::vector<std::uint8_t> bytes(size);
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
@@ -173,7 +173,7 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     FCacheMisses++;
     // Make room before reading: this may write changed blocks, whose old bytes must not get into
     // the cache.
-    MakeRoom(count);
+    FlushIfNoRoomFor(count);
 
     const int blockSize = IOBlockSize();
     std::uint8_t* blocks = TransferBuffer(std::size_t(count) * blockSize);
@@ -206,7 +206,7 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
     if (!FIsEndTrusted && GetSize() != FileSize()) RaiseCorruptError();
     FIsEndTrusted = true;
     CheckGrowth();
-    MakeRoom(1);
+    FlushIfNoRoomFor(1);
     TKarteiBuffer* added = FCache.Add(AcquireBuffer(definitionPos, bufferNum));
     added->FIsDirty = true;
     FCacheHits++;
@@ -242,7 +242,7 @@ bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }
 
-void TKarteiBufferedFile::MakeRoom(int count) {
+void TKarteiBufferedFile::FlushIfNoRoomFor(int count) {
     const int busy = FHeld + static_cast<int>(FWriteBuffers.size());
     if (MayWriteEarly() && FMaxBuffers - busy < count) FlushBuffers();
 }
@@ -404,7 +404,7 @@ void TKarteiBufferedFile::WriteAt(std::int64_t position, const void* buffer, int
 
 // Headers
 
-void TKarteiBufferedFile::LoadHeader(void* header, bool enciphered) {
+void TKarteiBufferedFile::ReadHeaderBytes(void* header, bool enciphered) {
     const auto section = LockFile();
     std::uint8_t bytes[FileHeaderSize];
     if (ReadAt(0, bytes, FileHeaderSize) != FileHeaderSize) Raise(KARTEI_READERR);
@@ -413,7 +413,7 @@ void TKarteiBufferedFile::LoadHeader(void* header, bool enciphered) {
     FHeaderIsDirty = false;
 }
 
-void TKarteiBufferedFile::SaveHeader(const void* header, bool enciphered) {
+void TKarteiBufferedFile::WriteHeaderBytes(const void* header, bool enciphered) {
     const auto section = LockFile();
     std::uint8_t bytes[FileHeaderSize];
     std::memcpy(bytes, header, FileHeaderSize);

@@ -40,7 +40,7 @@ public:
     // Reads all blocks at once, unless they have more than maxBytes bytes. The table must be
     // locked.
     void PrefetchAll(int maxBytes);
-    bool NeedsNoPrefetch(int maxBytes) const; // also true if the file is empty or too large
+    bool SkipsPrefetch(int maxBytes) const; // also true if the file is empty or too large
 
     // Writes the changed blocks. Returns false if there were none. After a failure, the next flush
     // writes the blocks that are missing.
@@ -56,7 +56,7 @@ public:
         bool Definitions = false;
         std::vector<TKarteiBuffer*> Blocks;
     };
-    bool HasChanges() const {
+    bool HasUnwrittenChanges() const {
         return FHeaderIsDirty || FDefinitionsAreDirty || !FWriteBuffers.empty();
     }
     TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
@@ -127,8 +127,8 @@ protected:
 
     // Read and write the file's first 512 bytes. If `enciphered` is true, they are encrypted in the
     // file.
-    void LoadHeader(void* header, bool enciphered);
-    void SaveHeader(const void* header, bool enciphered);
+    void ReadHeaderBytes(void* header, bool enciphered);
+    void WriteHeaderBytes(const void* header, bool enciphered);
     // Throws KARTEI_OLDVERSION or KARTEI_BADSIGNATURE if this engine can't use the file.
     void CheckVersion(int versionNum, const TMD5Digest& fileSignature,
                       const TMD5Digest& ownSignature) const;
@@ -153,7 +153,7 @@ private:
     TKarteiBuffer* ReadBlocks(std::uint8_t definitionPos, int first, int count, int wanted);
     TKarteiBuffer* AppendBlock(std::uint8_t definitionPos, int bufferNum);
     std::unique_ptr<TKarteiBuffer> AcquireBuffer(std::uint8_t definitionPos, int bufferNum);
-    void MakeRoom(int count);
+    void FlushIfNoRoomFor(int count);
     bool MayWriteEarly() const;
     void WriteFirstBlocks(std::size_t count);
     std::size_t RunLength(std::size_t first, std::size_t end) const;

@@ -119,7 +119,7 @@ int TKarteiDataFile::GetReadAheadCount(TKarteiBlockReader& reader,
 
 // Header
 
-bool TKarteiDataFile::HasSameStamp() {
+bool TKarteiDataFile::IsStampUnchanged() {
     const auto section = LockFile();
     TKarteiInt32 stamp;
     try {
@@ -131,7 +131,7 @@ bool TKarteiDataFile::HasSameStamp() {
 }
 
 void TKarteiDataFile::ReadHeader() {
-    LoadHeader(&FHeader, false);
+    ReadHeaderBytes(&FHeader, false);
     FHeader.IsDirty = false;
 }
 
@@ -139,7 +139,7 @@ bool TKarteiDataFile::WriteHeader(bool forceHeader) {
     if (!forceHeader && !FHeaderIsDirty) return false;
     FHeader.UpdateStamp.Add(1);
     FHeader.LastUpdated = Now() - LastUpdatedShift;
-    SaveHeader(&FHeader, false);
+    WriteHeaderBytes(&FHeader, false);
     return true;
 }
 
@@ -182,7 +182,7 @@ void TKarteiDataFile::SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int v
     FHeaderIsDirty = true;
 }
 
-int TKarteiDataFile::Advance(TKarteiInt32 TKarteiDataHeader::*counter) {
+int TKarteiDataFile::AdvanceCounter(TKarteiInt32 TKarteiDataHeader::*counter) {
     SetCounter(counter, NextCounter(FHeader.*counter));
     return FHeader.*counter;
 }

@@ -72,14 +72,14 @@ public:
     // GetNext… increments the counter and returns it. The highest number is followed by 1.
     int GetLastRecordID() const { return FHeader.LastRecordID; }
     void SetLastRecordID(int value) { SetCounter(&TKarteiDataHeader::LastRecordID, value); }
-    int GetNextRecordID() { return Advance(&TKarteiDataHeader::LastRecordID); }
+    int GetNextRecordID() { return AdvanceCounter(&TKarteiDataHeader::LastRecordID); }
     int GetLastAutoIncID() const { return FHeader.LastAutoIncID; }
     void SetLastAutoIncID(int value) { SetCounter(&TKarteiDataHeader::LastAutoIncID, value); }
     int GetLastBlobSignature() const { return FHeader.LastBlobSignature; }
     void SetLastBlobSignature(int value) {
         SetCounter(&TKarteiDataHeader::LastBlobSignature, value);
     }
-    int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
+    int GetNextBlobSignature() { return AdvanceCounter(&TKarteiDataHeader::LastBlobSignature); }
     // Returns the number of the first deleted record, or else the number behind the last record.
     int GetNextFreeRecordNumber() const;
     // Marks the table as emptied. Old blocks may remain behind the ends of its files: after a
@@ -116,7 +116,7 @@ public:
 
     // Returns whether the file still has the stamp that was read last, or false if it can't be
     // read.
-    bool HasSameStamp();
+    bool IsStampUnchanged();
 
     void ReadHeader() override;
     bool WriteHeader(bool forceHeader) override;
@@ -139,12 +139,12 @@ protected:
 
 private:
     void SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value);
-    int Advance(TKarteiInt32 TKarteiDataHeader::*counter);
+    int AdvanceCounter(TKarteiInt32 TKarteiDataHeader::*counter);
     void AdjustRecordCount(int difference);
     void UpdateFieldPositions();
     void CheckAndRepairFields(THeaderFindings& findings);
     void CheckAndRepairName(THeaderFindings& findings, TKarteiFieldDefinition& field);
-    void CheckAndRepairType(THeaderFindings& findings, TKarteiFieldDefinition& field);
+    void CheckTypeAndRepairLength(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckAndRepairValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckAndRepairRecordNumbers(THeaderFindings& findings);
     void CheckAndRepairIndexAndBlobSettings(THeaderFindings& findings);

@@ -78,7 +78,7 @@ void TKarteiDataFile::CheckAndRepairFields(THeaderFindings& findings) {
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];
         CheckAndRepairName(findings, field);
-        CheckAndRepairType(findings, field);
+        CheckTypeAndRepairLength(findings, field);
         CheckAndRepairValueTexts(findings, field);
         if (field.Decimals != 0 && field.DataType != dtBcd &&
             findings.ReportAndMayRepair(FieldProblem("field decimals", field))) {
@@ -137,7 +137,8 @@ void TKarteiDataFile::CheckAndRepairName(THeaderFindings& findings, TKarteiField
     }
 }
 
-void TKarteiDataFile::CheckAndRepairType(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+void TKarteiDataFile::CheckTypeAndRepairLength(THeaderFindings& findings,
+                                               TKarteiFieldDefinition& field) {
     if (field.DataType == dtUnknown)
         findings.ReportUnfixable(FieldProblem("field data type (Unknown)", field));
 

@@ -118,14 +118,14 @@ int TKarteiIndexFile::GetMaxBuffers() const {
 // Header
 
 void TKarteiIndexFile::ReadHeader() {
-    LoadHeader(&FHeader, Enciphered());
+    ReadHeaderBytes(&FHeader, Enciphered());
     FHeader.IsDirty = false;
 }
 
 bool TKarteiIndexFile::WriteHeader(bool forceHeader) {
     if (!forceHeader && !FHeaderIsDirty) return false;
     FHeader.UpdateStamp.Add(1);
-    SaveHeader(&FHeader, Enciphered());
+    WriteHeaderBytes(&FHeader, Enciphered());
     return true;
 }
 
@@ -237,8 +237,8 @@ void TKarteiIndexFile::RaiseForIndex(TKarteiErrorCode code, std::string_view ind
 }
 
 // Checks the rules that apply to the keys of every index.
-void TKarteiIndexFile::CheckNewIndex(const TKarteiIndexDefinition& definition,
-                                     std::string_view name) const {
+void TKarteiIndexFile::CheckKeyFields(const TKarteiIndexDefinition& definition,
+                                      std::string_view name) const {
     if (definition.KeyFieldCount > MaxKeyFieldCount) RaiseForIndex(KARTEI_INDEXLIMIT, name);
     for (int i = 0; i < MaxKeyFieldCount; i++) {
         const TKarteiFieldDefinition* field =
@@ -252,7 +252,7 @@ void TKarteiIndexFile::AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDef
     const char* const name = "Primary";
     if (FIndexDefinitions[PrimaryIndexPos].KeySize != 0 && !AutoPrimaryIndex())
         RaiseForIndex(KARTEI_PRIMARYKEYREDEFINE, name);
-    CheckNewIndex(newIndexDefinition, name);
+    CheckKeyFields(newIndexDefinition, name);
 
     TKarteiIndexDefinition primary = newIndexDefinition;
     primary.IndexName = {};
@@ -264,7 +264,7 @@ void TKarteiIndexFile::AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDef
 void TKarteiIndexFile::AddSecondaryIndex(const TKarteiIndexDefinition& newIndexDefinition) {
     const std::string_view name = newIndexDefinition.IndexName;
     if (IndexCount() == MaxSecondaryIndexCount) RaiseForIndex(KARTEI_INDEXLIMIT, name);
-    CheckNewIndex(newIndexDefinition, name);
+    CheckKeyFields(newIndexDefinition, name);
     if (TrimText(name).empty()) RaiseForIndex(KARTEI_INDEXNAMEREQUIRED, name);
     if (!IsIdentStart(name[0])) RaiseForIndex(KARTEI_INVALIDINDEXNAME, name);
     if (NameIsTaken(0, name)) RaiseForIndex(KARTEI_INDEXEXISTS, name);

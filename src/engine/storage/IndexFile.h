@@ -96,7 +96,7 @@ private:
     }
     bool IsValidPage(int pageNum) const;
     void StartEmptyIndex(int indexPos, const TKarteiIndexDefinition& definition);
-    void CheckNewIndex(const TKarteiIndexDefinition& definition, std::string_view name) const;
+    void CheckKeyFields(const TKarteiIndexDefinition& definition, std::string_view name) const;
     [[noreturn]] void RaiseForIndex(TKarteiErrorCode code, std::string_view indexName,
                                     std::string_view fieldName = {}) const;
     bool NameIsTaken(int indexPos, std::string_view name) const;

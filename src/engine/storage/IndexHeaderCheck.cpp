@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-static std::string Problem(const std::string& problem, const TKarteiIndexDefinition& index) {
+static std::string IndexProblem(const std::string& problem, const TKarteiIndexDefinition& index) {
     return problem + " for index " + index.IndexName.Str();
 }
 
@@ -68,17 +68,17 @@ void TKarteiIndexFile::CheckAndRepairName(THeaderFindings& findings, int indexPo
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     const std::string number = std::to_string(indexPos);
     if (TrimText(index.IndexName).empty()) {
-        if (findings.ReportAndMayRepair(Problem("Invalid index name (blank)", index)))
+        if (findings.ReportAndMayRepair(IndexProblem("Invalid index name (blank)", index)))
             index.IndexName = "Repaired_Index" + number;
     } else if (!IsIdentStart(index.IndexName.Text[0])) {
-        if (findings.ReportAndMayRepair(Problem("Invalid index name", index)))
+        if (findings.ReportAndMayRepair(IndexProblem("Invalid index name", index)))
             index.IndexName = "_" + index.IndexName.Str();
     }
     if (index.IndexName.Length > MaxNameLength &&
-        findings.ReportAndMayRepair(Problem("Invalid index name (too long)", index)))
+        findings.ReportAndMayRepair(IndexProblem("Invalid index name (too long)", index)))
         index.IndexName = index.IndexName.Str();
     if (NameIsTaken(indexPos, index.IndexName) &&
-        findings.ReportAndMayRepair(Problem("Duplicate index name", index))) {
+        findings.ReportAndMayRepair(IndexProblem("Duplicate index name", index))) {
         std::string name = index.IndexName.Str();
         do {
             name = "_" + name;
@@ -103,7 +103,7 @@ void TKarteiIndexFile::CheckAndRepairTextIndex(THeaderFindings& findings) {
     if (SameName(index.IndexName, TextIndexName) && index.KeySize == TextIndexKeySize &&
         index.KeyCompressionType == icFull && index.NoKeyStatistics)
         return;
-    if (!findings.ReportAndMayRepair(Problem("Invalid index definition", index))) return;
+    if (!findings.ReportAndMayRepair(IndexProblem("Invalid index definition", index))) return;
     index.IndexName = std::string_view(TextIndexName);
     index.KeySize = TextIndexKeySize;
     index.KeyCompressionType = icFull;
@@ -154,8 +154,8 @@ void TKarteiIndexFile::CheckAndRepairKeyFields(THeaderFindings& findings, int in
     const bool none = index.KeyFieldCount == 0 && !isText;
     if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
                                  : index.KeyFieldCount != count) &&
-        findings.ReportAndMayRepair(
-            Problem("Invalid key field count of " + std::to_string(index.KeyFieldCount), index)))
+        findings.ReportAndMayRepair(IndexProblem(
+            "Invalid key field count of " + std::to_string(index.KeyFieldCount), index)))
         index.KeyFieldCount = static_cast<std::uint8_t>(count);
 }
 
@@ -165,7 +165,7 @@ void TKarteiIndexFile::CheckAndRepairKeySize(THeaderFindings& findings, int inde
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {
         index.RemoveIndex = findings.ReportAndMayRepair(
-            Problem("Invalid key size of " + std::to_string(computed), index),
+            IndexProblem("Invalid key size of " + std::to_string(computed), index),
             ", error fixed and index removed");
         return;
     }
@@ -173,7 +173,8 @@ void TKarteiIndexFile::CheckAndRepairKeySize(THeaderFindings& findings, int inde
     const int keySize = computed + (unique ? 0 : 4);
     const int found = index.KeySize;
     if ((findings.IsForOpening() ? found == 0 || found > KeyBufferSize : found != keySize) &&
-        findings.ReportAndMayRepair(Problem("Invalid key size of " + std::to_string(found), index)))
+        findings.ReportAndMayRepair(
+            IndexProblem("Invalid key size of " + std::to_string(found), index)))
         index.KeySize = static_cast<std::uint16_t>(keySize);
 }
 
@@ -188,9 +189,9 @@ void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
     // Report shared and lost root pages only when a table is opened. A repair finds them when it
     // looks for the keys.
     if (!IsValidPage(root) || (findings.IsForOpening() && (isShared || isLost)))
-        findings.ReportAndMayRepair(Problem("Invalid root page pointer", index));
+        findings.ReportAndMayRepair(IndexProblem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))
-        findings.ReportAndMayRepair(Problem("Invalid data root page pointer", index));
+        findings.ReportAndMayRepair(IndexProblem("Invalid data root page pointer", index));
 }
 
 } // namespace kartei

@@ -192,7 +192,7 @@ void TKarteiPage::UpdateCompressionCounts(int n, int previous) {
     entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
 }
 
-int TKarteiPage::PackedSize(int n) const {
+int TKarteiPage::PackedEntrySize(int n) const {
     const std::uint8_t* counts = Entry(n) + KeySize() + 4;
     return KeySize() - counts[0] - counts[1] + (FKey.Compression == icFull ? 6 : 5);
 }
@@ -202,14 +202,14 @@ void TKarteiPage::AdjustCompression(int keyCounter, bool inserting, bool countsO
     int size = FHeader.CompressedSize;
     if (inserting) {
         UpdateCompressionCounts(keyCounter, keyCounter - 1);
-        size += PackedSize(keyCounter);
+        size += PackedEntrySize(keyCounter);
     } else {
-        size -= PackedSize(keyCounter);
+        size -= PackedEntrySize(keyCounter);
     }
     if (keyCounter < NumberOfKeys()) {
-        size -= PackedSize(keyCounter + 1);
+        size -= PackedEntrySize(keyCounter + 1);
         UpdateCompressionCounts(keyCounter + 1, inserting ? keyCounter : keyCounter - 1);
-        size += PackedSize(keyCounter + 1);
+        size += PackedEntrySize(keyCounter + 1);
     }
     if (!countsOnly) FHeader.CompressedSize = static_cast<std::uint16_t>(size);
 }
@@ -217,7 +217,7 @@ void TKarteiPage::AdjustCompression(int keyCounter, bool inserting, bool countsO
 void TKarteiPage::CalcCompressedSize() {
     int size = 0;
     if (IsPacked())
-        for (int n = 1; n <= NumberOfKeys(); n++) size += PackedSize(n);
+        for (int n = 1; n <= NumberOfKeys(); n++) size += PackedEntrySize(n);
     FHeader.CompressedSize = static_cast<std::uint16_t>(size);
 }
 
@@ -232,7 +232,7 @@ bool TKarteiPage::PageDataOverflowed() const {
 // overwrites the surplus bytes.
 static const int Step = 16;
 
-static void CopySteps(std::uint8_t* to, const std::uint8_t* from, int count) {
+static void CopyInWholeSteps(std::uint8_t* to, const std::uint8_t* from, int count) {
     for (int i = 0; i < count; i += Step) {
         std::uint8_t bytes[Step]; // both areas may overlap behind `count`
         std::memcpy(bytes, from + i, Step);
@@ -240,7 +240,7 @@ static void CopySteps(std::uint8_t* to, const std::uint8_t* from, int count) {
     }
 }
 
-static void ZeroSteps(std::uint8_t* to, int count) {
+static void ZeroInWholeSteps(std::uint8_t* to, int count) {
     for (int i = 0; i < count; i += Step) std::memset(to + i, 0, Step);
 }
 
@@ -289,12 +289,12 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         if (stored < suffix || end - packed < stored + 4) FileOf(*this).RaiseCorruptError();
 
         const int head = stored - suffix;
-        CopySteps(entry, entry - EntrySize(), duplicate);
+        CopyInWholeSteps(entry, entry - EntrySize(), duplicate);
         if (end - packed >= stored + Step)
-            CopySteps(entry + duplicate, packed, head);
+            CopyInWholeSteps(entry + duplicate, packed, head);
         else
             std::memcpy(entry + duplicate, packed, head);
-        ZeroSteps(entry + duplicate + head, trailing);
+        ZeroInWholeSteps(entry + duplicate + head, trailing);
         std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // 4: the pointer
         entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
@@ -329,7 +329,7 @@ void TKarteiPage::Write(std::uint8_t* writeBuffer) const {
 std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) const {
     const std::uint8_t* entry = Buffer();
     for (int n = 1; n <= NumberOfKeys(); n++, entry += EntrySize()) {
-        if (end - packed < PackedSize(n)) FileOf(*this).RaiseCorruptError();
+        if (end - packed < PackedEntrySize(n)) FileOf(*this).RaiseCorruptError();
         const int duplicate = entry[KeySize() + 4];
         const int trailing = entry[KeySize() + 5];
         if (FKey.Compression & icDuplicateByte) *packed++ = entry[KeySize() + 4];

@@ -96,7 +96,7 @@ private:
 
     bool IsPacked() const { return FKey.Compression != icNone && IsLeaf(); }
     void UpdateCompressionCounts(int n, int previous); // previous is 0 for the first entry
-    int PackedSize(int n) const;
+    int PackedEntrySize(int n) const;
     int StoredSuffixSize(int duplicate) const;
     void CalcEntrySize();
     void Unpack(const std::uint8_t* packed, const std::uint8_t* end);

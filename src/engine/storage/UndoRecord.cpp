@@ -153,7 +153,7 @@ static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
 // Returns whether this is the header from before or after the write, or a mix of both after an
 // interruption.
-static bool IsOldOrNewHeader(const TKarteiUndoRecord::TTable& table, const THeader& header) {
+static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
     return true;
@@ -196,7 +196,7 @@ void TKarteiUndoRecord::Restore(const TOpenFile& openFile) const {
         THeader header;
         if (!dataFile || dataFile->Read(header.data(), FileHeaderSize, true) != FileHeaderSize)
             continue;
-        if (IsOldOrNewHeader(table, header)) {
+        if (IsOldNewOrMixedHeader(table, header)) {
             written.push_back(&table);
         } else if (DiffersOnlyInStamp(table, header)) {
             return;

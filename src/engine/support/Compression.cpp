@@ -11,7 +11,7 @@ namespace kartei {
 
 namespace {
 
-void Check(int result, const char* side) {
+void CheckZlibResult(int result, const char* side) {
     if (result < 0) throw EError(std::string(side) + " error: " + zError(result));
 }
 
@@ -23,7 +23,8 @@ TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level) {
     const auto inputSize = static_cast<uLong>(buffer.size());
     uLongf size = compressBound(inputSize);
     TKarteiBytes output(size);
-    Check(compress2(output.data(), &size, buffer.data(), inputSize, level), "Compression");
+    CheckZlibResult(compress2(output.data(), &size, buffer.data(), inputSize, level),
+                    "Compression");
     output.resize(size);
     return output;
 }
@@ -33,7 +34,7 @@ TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t max
     // zlib doesn't write to next_in, though its type isn't const.
     stream.next_in = const_cast<std::uint8_t*>(buffer.data());
     stream.avail_in = static_cast<uInt>(buffer.size());
-    Check(inflateInit(&stream), "Decompression");
+    CheckZlibResult(inflateInit(&stream), "Decompression");
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
 
     const std::size_t outputLimit = maxSize + 1; // one byte more, to notice too much data
@@ -45,8 +46,8 @@ TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t max
         stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
         result = inflate(&stream, Z_NO_FLUSH);
         // The output has room, so Z_BUF_ERROR means that the input ended too early.
-        Check(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
-        if (stream.total_out > maxSize) Check(Z_BUF_ERROR, "Decompression");
+        CheckZlibResult(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
+        if (stream.total_out > maxSize) CheckZlibResult(Z_BUF_ERROR, "Decompression");
     }
     output.resize(stream.total_out);
     return output;

@@ -25,7 +25,7 @@ std::int64_t TotalMSecs(TKarteiDateTime value) {
     return std::min(msecs, std::int64_t(EndOfLastDay) * MSecsPerDay - 1);
 }
 
-std::int64_t WholeDays(std::int64_t msecs) {
+std::int64_t FloorToDays(std::int64_t msecs) {
     return (msecs >= 0 ? msecs : msecs - MSecsPerDay + 1) / MSecsPerDay;
 }
 
@@ -62,23 +62,23 @@ bool TryEncodeTime(const TKarteiTime& time, TKarteiDateTime& value) {
 }
 
 TKarteiDate DecodeDate(TKarteiDateTime value) {
-    const year_month_day day(DayZero + days(WholeDays(TotalMSecs(value))));
+    const year_month_day day(DayZero + days(FloorToDays(TotalMSecs(value))));
     return {static_cast<int>(day.year()), static_cast<int>(static_cast<unsigned>(day.month())),
             static_cast<int>(static_cast<unsigned>(day.day()))};
 }
 
 TKarteiTime DecodeTime(TKarteiDateTime value) {
-    const int msecs = DateTimeToMSecs(value);
+    const int msecs = DateTimeToMSecsOfDay(value);
     return {msecs / 3600000, msecs / 60000 % 60, msecs / 1000 % 60, msecs % 1000};
 }
 
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value) {
-    return static_cast<std::int32_t>(WholeDays(TotalMSecs(value))) + DayNumberOfZero;
+    return static_cast<std::int32_t>(FloorToDays(TotalMSecs(value))) + DayNumberOfZero;
 }
 
-std::int32_t DateTimeToMSecs(TKarteiDateTime value) {
+std::int32_t DateTimeToMSecsOfDay(TKarteiDateTime value) {
     const std::int64_t msecs = TotalMSecs(value);
-    return static_cast<std::int32_t>(msecs - WholeDays(msecs) * MSecsPerDay);
+    return static_cast<std::int32_t>(msecs - FloorToDays(msecs) * MSecsPerDay);
 }
 
 double DateTimeToTimestamp(TKarteiDateTime value) {
@@ -89,7 +89,7 @@ TKarteiDateTime DayNumberToDateTime(std::int32_t day) {
     return static_cast<double>(day) - DayNumberOfZero;
 }
 
-TKarteiDateTime MSecsToDateTime(std::int32_t msecs) {
+TKarteiDateTime MSecsOfDayToDateTime(std::int32_t msecs) {
     return FromMSecs(msecs);
 }
 

@@ -34,10 +34,10 @@ TKarteiTime DecodeTime(TKarteiDateTime value); // to the nearest millisecond
 
 // Convert to and from the values that records hold in date, time and timestamp fields.
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value);
-std::int32_t DateTimeToMSecs(TKarteiDateTime value); // since midnight
+std::int32_t DateTimeToMSecsOfDay(TKarteiDateTime value); // since midnight
 double DateTimeToTimestamp(TKarteiDateTime value);
 TKarteiDateTime DayNumberToDateTime(std::int32_t day);
-TKarteiDateTime MSecsToDateTime(std::int32_t msecs);
+TKarteiDateTime MSecsOfDayToDateTime(std::int32_t msecs);
 TKarteiDateTime TimestampToDateTime(double timestamp);
 
 TKarteiDateTime Now(); // local time

@@ -21,7 +21,7 @@ std::uint64_t Magnitude(std::int64_t value) {
     return value < 0 ? 0 - static_cast<std::uint64_t>(value) : static_cast<std::uint64_t>(value);
 }
 
-std::int64_t WithSign(std::uint64_t magnitude, bool negative) {
+std::int64_t ClampWithSign(std::uint64_t magnitude, bool negative) {
     return static_cast<std::int64_t>(negative ? 0 - std::min(magnitude, MaxNegative)
                                               : std::min(magnitude, MaxPositive));
 }
@@ -31,7 +31,7 @@ std::uint64_t DivideRounded(std::uint64_t value, std::uint64_t divisor) {
 }
 
 // Returns the value of the last decimal in ten-thousandths: 100 for two decimals.
-std::uint64_t UnitOfDecimals(int decimals) {
+std::uint64_t ValueOfLastDecimal(int decimals) {
     return PowerOfTen(CurrencyDecimals - std::clamp(decimals, 0, CurrencyDecimals));
 }
 
@@ -51,7 +51,7 @@ TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value) {
     std::uint64_t digits = Magnitude(value);
     int index = BcdPrecision - 1; // of the currency's last digit
     if (decimals < CurrencyDecimals) {
-        digits = DivideRounded(digits, UnitOfDecimals(decimals));
+        digits = DivideRounded(digits, ValueOfLastDecimal(decimals));
     } else {
         index -= decimals - CurrencyDecimals;
     }
@@ -76,31 +76,32 @@ TKarteiCurrency BcdToCurrency(const TKarteiBcd& value) {
     std::uint64_t digits = 0;
     for (int i = 0; i < end; ++i) {
         const auto digit = static_cast<std::uint64_t>(i < precision ? GetDigit(value, i) : 0);
-        if (digits > (MaxNegative - digit) / 10) return WithSign(MaxNegative, negative);
+        if (digits > (MaxNegative - digit) / 10) return ClampWithSign(MaxNegative, negative);
         digits = digits * 10 + digit;
     }
     if (end >= 0 && end < precision && GetDigit(value, end) >= 5) ++digits;
-    return WithSign(digits, negative);
+    return ClampWithSign(digits, negative);
 }
 
 TKarteiCurrency TruncateBcdDecimals(int decimals, TKarteiCurrency value) {
-    const std::uint64_t unit = UnitOfDecimals(decimals);
-    return WithSign(Magnitude(value) / unit * unit, value < 0);
+    const std::uint64_t unit = ValueOfLastDecimal(decimals);
+    return ClampWithSign(Magnitude(value) / unit * unit, value < 0);
 }
 
 TKarteiCurrency RoundBcdDecimals(int decimals, TKarteiCurrency value) {
-    const std::uint64_t unit = UnitOfDecimals(decimals);
-    return WithSign(DivideRounded(Magnitude(value), unit) * unit, value < 0);
+    const std::uint64_t unit = ValueOfLastDecimal(decimals);
+    return ClampWithSign(DivideRounded(Magnitude(value), unit) * unit, value < 0);
 }
 
 TKarteiCurrency ScaledIntToCurrency(std::int64_t value) {
     const std::uint64_t digits = Magnitude(value) / 10;
     const int decimals = static_cast<int>(Magnitude(value) % 10);
     if (decimals >= CurrencyDecimals) {
-        return WithSign(DivideRounded(digits, PowerOfTen(decimals - CurrencyDecimals)), value < 0);
+        return ClampWithSign(DivideRounded(digits, PowerOfTen(decimals - CurrencyDecimals)),
+                             value < 0);
     }
-    const std::uint64_t unit = UnitOfDecimals(decimals);
-    return WithSign(digits > MaxNegative / unit ? MaxNegative : digits * unit, value < 0);
+    const std::uint64_t unit = ValueOfLastDecimal(decimals);
+    return ClampWithSign(digits > MaxNegative / unit ? MaxNegative : digits * unit, value < 0);
 }
 
 } // namespace kartei

@@ -10,8 +10,12 @@ class TBlowfishCipher final : public TKarteiCipher {
 public:
     explicit TBlowfishCipher(const TMD5Digest& key) { BlowfishInit(FState, &key, sizeof key); }
 
-    void Encrypt(void* buffer, std::size_t size) override { BlowfishEncrypt(FState, buffer, size); }
-    void Decrypt(void* buffer, std::size_t size) override { BlowfishDecrypt(FState, buffer, size); }
+    void Encrypt(void* buffer, std::size_t size) override {
+        BlowfishEncryptBlocks(FState, buffer, size);
+    }
+    void Decrypt(void* buffer, std::size_t size) override {
+        BlowfishDecryptBlocks(FState, buffer, size);
+    }
 
 private:
     TBlowfishState FState;

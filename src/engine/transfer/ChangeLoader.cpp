@@ -26,7 +26,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
 }
 
 // Reads the present state of a changed record. Returns false if it was deleted.
-bool TKarteiChangeLoader::GotoAndReadStored(const TKarteiRecordHeader& seenHeader) {
+bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
     if (seenHeader.Number < 1) return false;
     FCursor.ReadLockTable();
@@ -47,7 +47,7 @@ bool TKarteiChangeLoader::GotoAndReadStored(const TKarteiRecordHeader& seenHeade
 void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
                                     const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
-    if (!GotoAndReadStored(seenHeader) ||
+    if (!LocateAndReadStored(seenHeader) ||
         TMD5Digest(TKarteiCursor::RecordHeader(FStored.data()).Hash) != TMD5Digest(seenHeader.Hash))
         FCursor.RaiseTableError(KARTEI_KEYORRECDELETED);
     if (operation == coDelete)
@@ -98,7 +98,7 @@ TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation opera
                                                      std::uint8_t* change,
                                                      const std::exception& error, bool retrying) {
     if (!FCursor.OnCacheError) return crFail;
-    if (GotoAndReadStored(seenHeader) && ConvertExceptionToCode(error) == KARTEI_KEYORRECDELETED)
+    if (LocateAndReadStored(seenHeader) && ConvertExceptionToCode(error) == KARTEI_KEYORRECDELETED)
         seenHeader.Hash = TKarteiCursor::RecordHeader(FStored.data()).Hash;
     const TKarteiScopeGuard release([&] { FCursor.ReleaseBlobHandles(FStored.data(), fnCursor); });
     return FCursor.OnCacheError(seenHeader.Number, change, FStored.data(), error, operation,

@@ -18,7 +18,7 @@ public:
     void Apply(std::uint8_t* change);
 
 private:
-    bool GotoAndReadStored(const TKarteiRecordHeader& seenHeader);
+    bool LocateAndReadStored(const TKarteiRecordHeader& seenHeader);
     void ApplyOnce(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
                    std::uint8_t* change);
     void Update(int number, const std::uint8_t* change);

@@ -38,7 +38,7 @@ bool ParseFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
                    DateTimeToDayNumber(StrToDateWithFormat(text, format.DateFormat, window)));
         return true;
     case dtTime:
-        StoreValue(value, DateTimeToMSecs(StrToTimeWithFormat(text, format.TimeFormat)));
+        StoreValue(value, DateTimeToMSecsOfDay(StrToTimeWithFormat(text, format.TimeFormat)));
         return true;
     case dtTimestamp:
         StoreValue(value, DateTimeToTimestamp(StrToDateTimeWithFormat(text, format.DateFormat,

@@ -128,7 +128,7 @@ void TKarteiStreamReader::ReadRecord(std::uint8_t* record) {
     TKarteiCursor::SetRecordHeader(record, header);
 }
 
-static bool IsSizeOfType(const TKarteiValueType& type) {
+static bool HasValidDataSize(const TKarteiValueType& type) {
     if (type.DataType == dtString || type.DataType == dtBytes || type.DataType == dtVarBytes)
         return type.DataSize >= 1 && type.DataSize <= ValueBufferSize;
     return type.DataSize > 0 && type.DataSize == MaxDataSize(type.DataType, subNone);
@@ -139,7 +139,7 @@ void TKarteiStreamReader::ReadValue(const TField& field, std::uint8_t* record) {
     const TKarteiFieldDefinition& target = FCursor.GetFieldDefinitionByPos(field.Pos);
     if ((target.DataType == dtBlob) != (field.Type.DataType == dtBlob)) RaiseInvalidData(what);
     if (target.DataType == dtBlob) return ReadBlob(field.Pos, record);
-    if (!IsSizeOfType(field.Type)) RaiseInvalidData(what);
+    if (!HasValidDataSize(field.Type)) RaiseInvalidData(what);
 
     std::uint8_t value[ValueBufferSize + 1] = {}; // with a closing zero
     std::ranges::copy(ReadBytes(field.Type.DataSize, what), value);

@@ -126,7 +126,7 @@ void AppendColumn(std::string& line, std::string_view text, bool isText, char de
     line += delimiter;
 }
 
-void EndLine(std::string& line) {
+void ReplaceDelimiterByLineEnd(std::string& line) {
     line.pop_back(); // the delimiter
     line += "\r\n";
 }
@@ -148,7 +148,7 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
         if (!column) RaiseExportError(cursor, "Error exporting data value", field.FieldName);
         AppendColumn(text, *column, field.DataType == dtString, format.Delimiter);
     }
-    EndLine(text);
+    ReplaceDelimiterByLineEnd(text);
 }
 
 } // namespace
@@ -156,7 +156,7 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
 int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vector<int> fields,
                 const TKarteiTextFormat& format) {
     if (cursor.Remote())
-        return TransferRemoteTable(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
+        return ImportOrExportOnServer(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
     TKarteiEngineFile file(cursor.Engine().Files);
     file.FileName = TextFilePath(cursor, fileToImport);
     file.Exclusive = file.ReadOnly = true;
@@ -188,7 +188,7 @@ int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
                 const std::vector<int>& fields, const TKarteiTextFormat& format) {
     if (fields.empty()) RaiseExportError(cursor, "No fields specified for export data");
     if (cursor.Remote())
-        return TransferRemoteTable(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
+        return ImportOrExportOnServer(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
     TKarteiNewFile file(cursor.Engine().Files, TextFilePath(cursor, exportToFile));
     std::string text;
@@ -200,7 +200,7 @@ int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
         for (const int fieldPos : fields)
             AppendColumn(text, cursor.GetFieldDefinitionByPos(fieldPos).FieldName, false,
                          format.Delimiter);
-        EndLine(text);
+        ReplaceDelimiterByLineEnd(text);
     }
     const int count = cursor.ReadShownRecords(progress, [&](int, const std::uint8_t* record) {
         AppendLine(text, cursor, record, fields, format);

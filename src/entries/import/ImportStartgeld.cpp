@@ -42,7 +42,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList
 
 // Lists of other programs contain the paid amount instead of the mark "Bezahlt". If this amount or
 // the fee has changed, sets the mark if the fee is paid.
-void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNewInList) {
+void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();

@@ -26,7 +26,7 @@ void TLastEntries::SetTeamLines(int line, const QStringList& teamLines) {
     SetLines(WasListed(line) ? numbers_[formerIndexes_[line]] : next, teamLines);
 }
 
-TFileTeams TLastEntries::MissingTeams() const {
+TFileTeams TLastEntries::MissingTeamsIfFew() const {
     TFileTeams missing;
     for (int i = 0; i < std::ssize(formerTeams_); ++i) {
         if (std::ranges::find(formerIndexes_, i) == formerIndexes_.end())

@@ -25,7 +25,7 @@ public:
 
     // Returns the former teams that the current list lacks, or none if more than half are missing:
     // such a list is incomplete.
-    TFileTeams MissingTeams() const;
+    TFileTeams MissingTeamsIfFew() const;
 
 private:
     const QStringList& FormerLines(int line) const {

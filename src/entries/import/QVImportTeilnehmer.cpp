@@ -31,8 +31,8 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.AllowDeletionOnlyWithThis(clubs_);
-    action_.AllowDeletionOnlyWithThis(kategorien_);
+    action_.RestrictDeletionIn(clubs_);
+    action_.RestrictDeletionIn(kategorien_);
 }
 
 void TQVImportTeilnehmerForm::ReadImportOptions() {

@@ -32,7 +32,7 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
         fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
     };
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
-    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.RestrictDeletionIn(clubs_);
     BuildNachmeldungGroup();
 }
 
@@ -92,7 +92,7 @@ void TQVMldImportForm::ReadSettings() {
 
 void TQVMldImportForm::ValidateData() {
     TOLImportBaseForm::ValidateData();
-    if (fld_MldMitArchiv->isChecked()) CheckArchiv(this);
+    if (fld_MldMitArchiv->isChecked()) EnsureUsableArchiv(this);
 }
 
 void TQVMldImportForm::WriteImportOptions() {

@@ -34,7 +34,7 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
         box->setEnabled(false);
     }
     clubs_.Group->Items->addStretch();
-    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.RestrictDeletionIn(clubs_);
 }
 
 void TQVMldImportFinForm::ReadImportOptions() {
@@ -52,7 +52,7 @@ void TQVMldImportFinForm::ValidateData() {
     if (!IsFinFile(ReadImportFile(fld_Dateiname->Dateiname(), {}, {}))) {
         ShowFehlerAbort(this, "Falsches Format der Import-Datei");
     }
-    CheckArchiv(this);
+    EnsureUsableArchiv(this);
 }
 
 void TQVMldImportFinForm::WriteImportOptions() {

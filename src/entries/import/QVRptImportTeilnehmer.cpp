@@ -87,7 +87,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
         katNrs += KatDB.FieldByName(Kat::KatNr).Value();
         LogLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
-    RunSteps(static_cast<int>(katNrs.size()), [&](int index) {
+    RunStepsInBatches(static_cast<int>(katNrs.size()), [&](int index) {
         if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKategorie(KatDB);
     });
 }
@@ -122,20 +122,21 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
         ClubImport->aktClubNr =
-            FindOrAppendClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
+            FindOrAppendClubOrReject(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
                 .value_or(-1);
-        const int katNr = FindOrAppendKat(
+        const int katNr = FindOrAppendKatOrReject(
             KatDB, LocateKatOfTeam(KatDB, line).value_or(line.Int(TeamFeld::KatNr)),
             line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = MatchTeamOrReject(line);
+        target = LocateTeamOrReject(line);
         KatDB.Locate(Kat::KatNr, katNr);
         if (target != TTeamFinder::ttSkipped) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttSkipped) return;
-    if (WriteRunners(line, {}, target == TTeamFinder::ttNew).empty()) CheckGesamtzeit(line);
+    if (ImportRunnersAndGetRejected(line, {}, target == TTeamFinder::ttNew).empty())
+        CheckGesamtzeit(line);
 }
 
 void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
@@ -150,8 +151,8 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
 // jury's decision.
 void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
     EditOrAppendTeam(TeilnDB, isNew);
-    SetTeamFields(TeilnDB, line);
-    SetTeamKeys(line, {});
+    SetStatedTeamFields(TeilnDB, line);
+    SetTeamKeysAndLogChanges(line, {});
     for (const auto& [name, field] : Zeitkorrekturen) {
         TField& zeit = TeilnDB.FieldByName(name);
         const int former = zeit.AsInteger();
@@ -176,9 +177,9 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
     PostTeam(TeilnDB);
 }
 
-void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
+void TQVRptImportTeilnehmerForm::ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
     CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
-    TQVRptMldImportForm::WriteRunner(writer, runner);
+    TQVRptMldImportForm::ImportRunner(writer, runner);
     const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
     WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
     const TRaceLauf current = ReadLauf(TeilnStDB, TeilnDB, KatDB);
@@ -210,7 +211,7 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;
-    TWKZeit gesamt = ReadLegs(TeilnDB, KatDB).Last().Gesamt.ToWKZeit(ZeitFormat);
+    TWKZeit gesamt = ReadLegsOfTeam(TeilnDB, KatDB).Last().Gesamt.ToWKZeit(ZeitFormat);
     gesamt.RoundTime();
     if (gesamt.Wert != expected) WriteErrorLine(line.Raw(), "Gesamtzeit weicht von der Datei ab");
 }

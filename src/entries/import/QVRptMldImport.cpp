@@ -229,7 +229,7 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     TTeamIdentity identity{
-        .ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
+        .ClubNr = numberOf(LocateNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                            club[0] == "0" ? club.mid(1) : club),
         .KatNr = numberOf(LocateKatOfTeam(KatDB, line), kat),
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
@@ -262,11 +262,11 @@ void TQVRptMldImportForm::DeleteOldData() {
     }
     DeleteAllStaffelnAndRaceData(*AktWK());
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &AdressDB}) table->Refresh();
-    if (ImportClubNeu) DeleteClubs();
+    if (ImportClubNeu) DeleteAllClubs();
 }
 
 // Called after all teams were deleted. Deletes the clubs' addresses too.
-void TQVRptMldImportForm::DeleteClubs() {
+void TQVRptMldImportForm::DeleteAllClubs() {
     const QVariantList adressen = ClubAdressIdNrs(ClubDB);
     QVariantList clubNrs;
     for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
@@ -278,7 +278,7 @@ void TQVRptMldImportForm::DeleteClubs() {
     }
     DeleteRecords(ClubDB, clubNrs);
     DeleteRecords(AdressDB, adressen);
-    RunSteps(1, [this](int) { EnsureVakantClub(ClubDB); });
+    RunStepsInBatches(1, [this](int) { EnsureVakantClub(ClubDB); });
 }
 
 // Adds the class, since a club may use a designation in two classes.
@@ -292,7 +292,7 @@ QString TQVRptMldImportForm::TeamText() {
 
 void TQVRptMldImportForm::ImportTempLines() {
     enum { NextIsClub, ClubAccepted, ClubRefused } state = NextIsClub;
-    RunSteps(static_cast<int>(Zeilen.size()), [&](int index) {
+    RunStepsInBatches(static_cast<int>(Zeilen.size()), [&](int index) {
         const TImportLine line = ParseLine(Zeilen[index]);
         if (line.Raw() == EndOfRecord) {
             state = NextIsClub;
@@ -329,20 +329,20 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = MatchTeamOrReject(line);
+        target = LocateTeamOrReject(line);
         if (target != TTeamFinder::ttSkipped) {
             EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
-            SetTeamFields(TeilnDB, news);
-            SetTeamKeys(line, former);
+            SetStatedTeamFields(TeilnDB, news);
+            SetTeamKeysAndLogChanges(line, former);
             SetStartgeld(line, line.IsFromOwnExport() ||
                                    (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
-            SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
+            MarkIfFullyPaid(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttSkipped) return;
-    RememberLine(line, WriteRunners(line, former, target == TTeamFinder::ttNew));
+    RememberLine(line, ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
 }
 
 void TQVRptMldImportForm::RememberLine(const TImportLine& line, const std::vector<int>& refused) {
@@ -399,15 +399,15 @@ bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
     return LocateKatOfTeam(KatDB, line).has_value();
 }
 
-TTeamFinder::TTarget TQVRptMldImportForm::MatchTeamOrReject(const TImportLine& line) {
+TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject(const TImportLine& line) {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
     return target;
 }
 
 // If the line has no number, the team keeps its number.
-void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
-                                      const std::optional<TImportLine>& former) {
+void TQVRptMldImportForm::SetTeamKeysAndLogChanges(const TImportLine& line,
+                                                   const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     if (!isNew && line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr) < 1) {
@@ -471,9 +471,8 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
 }
 
 // If a runner is rejected, the others are still imported.
-std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
-                                                   const std::optional<TImportLine>& former,
-                                                   bool isNew) {
+std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
+    const TImportLine& line, const std::optional<TImportLine>& former, bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
     const auto listed = std::ssize(runners);
     if (former) formerRunners = RunnersOf(*former, FirstRunnerField());
@@ -495,7 +494,7 @@ std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     });
     std::vector<int> refused;
     for (int i = 0; i < std::ssize(runners); ++i) {
-        if (writer && isWritten([&] { WriteRunner(*writer, runners[i]); })) {
+        if (writer && isWritten([&] { ImportRunner(*writer, runners[i]); })) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else if (i < listed) {
             refused.push_back(i);
@@ -505,7 +504,7 @@ std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     return refused;
 }
 
-void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
+void TQVRptMldImportForm::ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
     if (writer.Write(runner)) UpdateChipNr(ChipDB, TeilnStDB);
 }
 
@@ -521,12 +520,12 @@ void TQVRptMldImportForm::LogMissingTeams() {
     std::erase_if(others, [&](const TTeamIdentity& team) {
         return team.ClubNr == VakantClubNr || listed.contains(team.IdNr);
     });
-    for (const int index : FindTeams(lastEntries_->MissingTeams(), others)) {
+    for (const int index : FindTeams(lastEntries_->MissingTeamsIfFew(), others)) {
         if (index < 0 || !TeilnDB.Locate(Teiln::IdNr, others[index].IdNr)) continue;
         // Logs a runner's name too, since a club may have several teams with the same designation.
         const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[index].IdNr);
         LogChange("Staffeln", "nicht mehr in der Liste, bleibt",
-                  TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));
+                  TeamText() + (hasRunner ? ": " + LastAndFirstName(TeilnStDB) : QString()));
     }
 }
 
@@ -536,8 +535,8 @@ void TQVRptMldImportForm::CollectKatChanges() {
         const auto* const former =
             raceBefore_.Race.Team(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
         if (!former || katNr == former->KatNr) continue;
-        const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
-        if (former->Legs.HasZiel()) {
+        const QString team = GetStartNrAndTeamBez(TeilnDB, ClubDB) + ": ";
+        if (former->Legs.HasAnyZiel()) {
             const TRaceKat* const kat = raceBefore_.Race.Kat(katNr); // nullptr for a new class
             KatChangeList += team + KatAndStartText(former->KatNr, KatDB) + " -> " +
                              KatAndStartText(katNr, KatDB);
@@ -545,7 +544,7 @@ void TQVRptMldImportForm::CollectKatChanges() {
                 KatChangeList.back() += ". " + MLText(NeustartBerechnenText);
             }
         }
-        if (HasOtherBahnInKat(raceBefore_, *former, katNr)) {
+        if (WouldRunOtherBahnInKat(raceBefore_, *former, katNr)) {
             OtherBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);
         }
     }
@@ -554,7 +553,7 @@ void TQVRptMldImportForm::CollectKatChanges() {
 void TQVRptMldImportForm::AfterImport() {
     LogMissingTeams();
     if (lastEntries_) WriteLastImportLines(*lastEntries_);
-    RunSteps(1, [this](int) {
+    RunStepsInBatches(1, [this](int) {
         followUp_->Apply(TeilnDB, KatDB);
         // A team with a new start number gets the forkings of that number.
         kombis_->ReassignKombis();

@@ -36,7 +36,7 @@ protected:
     TVerluste CountRecordsToDelete() override;
     void DisableDeletion() override;
     int CountAlreadyEnteredTeams() override;
-    TEnteredValues EnteredValues() override { return EnteredTeamValues(TeilnDB, TeilnStDB); }
+    TEnteredValues EnteredValues() override { return EnteredValuesOfTeams(TeilnDB, TeilnStDB); }
     QString AdviceFor(const QString& reason) const override;
 
     void InitImport() override;
@@ -63,22 +63,24 @@ protected:
     // --- For the team of a line, in this order ---
 
     // Finds the team of the line. If it is already stored, makes it TeilnDB's current record.
-    TTeamFinder::TTarget MatchTeamOrReject(const TImportLine& line);
+    TTeamFinder::TTarget LocateTeamOrReject(const TImportLine& line);
     // Returns the team's line from the last import, so that only changed values are written.
     // Returns std::nullopt if all values must be written.
     std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
-    void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
+    void SetTeamKeysAndLogChanges(const TImportLine& line,
+                                  const std::optional<TImportLine>& former);
     // Writes the file's fee, otherwise that of the class. An existing team keeps its fee unless the
     // file has a new one (isNewInList) or another class.
     void SetStartgeld(const TImportLine& line, bool isNewInList);
     // Marks the team as paid if it has paid its whole fee according to the list. Never removes the
     // mark.
-    void SetBezahlt(const TImportLine& line, bool isNewInList);
+    void MarkIfFullyPaid(const TImportLine& line, bool isNewInList);
     // Returns the indexes (from 0) of the runners that were rejected.
-    std::vector<int> WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
-                                  bool isNew);
-    virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner);
+    std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
+                                                 const std::optional<TImportLine>& former,
+                                                 bool isNew);
+    virtual void ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -103,7 +105,7 @@ protected:
     QStringList OtherBahnList;      // teams whose new class has another course
 
 private:
-    void DeleteClubs();
+    void DeleteAllClubs();
     int FirstRunnerField() const {
         return IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
     }

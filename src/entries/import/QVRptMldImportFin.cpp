@@ -11,7 +11,7 @@ std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
     for (const TFinBlock& block : ParseFinBlocks(Zeilen)) {
         const TImportLine team = block.Team();
-        const bool hasKat = FindNamedKat(KatDB, -1, team.Text(FinFeld::KatKurz), {}).has_value();
+        const bool hasKat = LocateNamedKat(KatDB, -1, team.Text(FinFeld::KatKurz), {}).has_value();
         const int legs = hasKat ? KatDB.FieldByName(Kat::AnzL).AsInteger() : 0;
         QStringList fields(TeamFeld::FirstRunnerCSV - 1);
         const auto set = [&](int field, const QString& text) { fields[field - 1] = text; };
@@ -35,7 +35,7 @@ std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
 
 void TQVRptMldImportFinForm::ImportCSVFile() {
     const std::vector<TImportLine> lines = TeamLines();
-    RunSteps(static_cast<int>(lines.size()), [&](int index) {
+    RunStepsInBatches(static_cast<int>(lines.size()), [&](int index) {
         ++ImportAnz;
         ImportLine(lines[index]);
     });

@@ -11,7 +11,7 @@ public:
     explicit TQVRptMldImportFinForm(QWidget* owner);
 
 protected:
-    bool HasValidRecords() override { return !ParseFinBlocks(Zeilen).empty(); }
+    bool HasValidRecordsOrLogErrors() override { return !ParseFinBlocks(Zeilen).empty(); }
     bool IsOwnExport() const override { return false; }
     std::vector<TImportLine> TeamLines() override;
     void ImportCSVFile() override;

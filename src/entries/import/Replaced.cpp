@@ -6,7 +6,7 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-TEnteredValues EnteredTeamValues(TDataSet& teilnDB, TDataSet& teilnStDB) {
+TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
     TEnteredValues facts;
     const auto add = [&](TVerluste::TArt art, const QVariant& team, const QString& what,
                          const QVariant& value) {

@@ -3,4 +3,4 @@
 
 #include "imports/OLRptImportBase.h"
 
-TEnteredValues EnteredTeamValues(TDataSet& teilnDB, TDataSet& teilnStDB);
+TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB);

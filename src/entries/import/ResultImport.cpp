@@ -62,12 +62,12 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 // - Zeit::Keine if the start can be computed
 // - otherwise the handover if it was later
 // - otherwise Zeit::Notstart
-static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
+static void ReplaceNotstartTime(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
     if (start.Value() != notstart) return;
     start.SetValue(Zeit::Keine);
-    const TRaceLegs legs = ReadLegs(teilnDB, katDB);
+    const TRaceLegs legs = ReadLegsOfTeam(teilnDB, katDB);
     if (legs[lNr].Start < Zeit::Keine) return;
     const int handover = legs[lNr - 1].Ziel;
     const bool isLater = handover >= notstart.toInt() && handover != Zeit::Keine;
@@ -92,13 +92,13 @@ static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katD
 }
 
 // Without a finish, the result code "0" only means that there is no result yet.
-static bool HasNCKen(const TRunnerFields& runner) {
+static bool IsNCKenKnown(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }
 
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
-    const bool hasNCKen = HasNCKen(runner);
+    const bool hasNCKen = IsNCKenKnown(runner);
     const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
     const TRaceZeit stored = ReadLauf(teilnStDB, teilnDB, katDB).Ziel;
     const int ncKen = runner.NCKen.toInt();
@@ -127,7 +127,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     table.Edit();
     if (!hasXtras) {
         setZeit(Teiln::Ziel(runner.Leg), runner.Ziel);
-        if (hasNCKen) SetLegResultAndNextStart(table, katDB, runner.Leg, {.NCKen = ncKen});
+        if (hasNCKen) SetResultAndUpdateLaterLegs(table, katDB, runner.Leg, {.NCKen = ncKen});
     }
     if (isXtra) {
         setZeit(TeilnSt::Start, runner.Start);
@@ -136,7 +136,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
                !IsHandoverFromXtra(runner.Leg, ParseZeit(runner.Start, format), katDB, teilnDB,
                                    teilnStDB)) {
         setZeit(Teiln::Start(runner.Leg), runner.Start);
-        NormalizeNotstart(runner.Leg, katDB, teilnDB);
+        ReplaceNotstartTime(runner.Leg, katDB, teilnDB);
     }
     table.Post();
 }

@@ -58,7 +58,7 @@ void AddFixedKatChoice(TImportChoice& choice, TControlPlace to) {
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }
 
-void CheckArchiv(QWidget* dialog) {
+void EnsureUsableArchiv(QWidget* dialog) {
     if (AppCfg().LastArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
     TArchivDaten().Create(AppCfg().LastArchivVerz);
 }

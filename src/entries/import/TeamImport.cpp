@@ -32,17 +32,17 @@ void PostTeam(TKarteiTable& teilnDB) {
 // to another class in the file may change only this field.
 std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
-    if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
+    if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFreeOrLocateKat(katDB, kurz)) {
         return katDB.FieldByName(Kat::KatNr).AsInteger();
     }
-    return FindNamedKat(katDB, line.Int(TeamFeld::KatNr), kurz, line.Text(TeamFeld::KatLang));
+    return LocateNamedKat(katDB, line.Int(TeamFeld::KatNr), kurz, line.Text(TeamFeld::KatLang));
 }
 
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB) {
-    return GetStaffelText(teilnDB, clubDB).simplified();
+    return GetStartNrAndTeamBez(teilnDB, clubDB).simplified();
 }
 
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
+void SetStatedTeamFields(TDataSet& teilnDB, const TImportLine& line) {
     const TStatedFields stated(teilnDB, line);
     stated.WriteNumber(Teiln::StartNr, TeamFeld::StartNr);
     stated.WriteNumber(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
@@ -97,7 +97,7 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
     }
 }
 
-QString PersonText(const TDataSet& teilnStDB) {
+QString LastAndFirstName(const TDataSet& teilnStDB) {
     return (teilnStDB.FieldByName(TeilnSt::Name).AsString() + ' ' +
             teilnStDB.FieldByName(TeilnSt::Vorname).AsString())
         .trimmed();
@@ -105,7 +105,7 @@ QString PersonText(const TDataSet& teilnStDB) {
 
 void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                  IImportProtokoll& protokoll) {
-    protokoll.WriteErrorLine(PersonText(teilnStDB) + ": " +
+    protokoll.WriteErrorLine(LastAndFirstName(teilnStDB) + ": " +
                                  teilnStDB.FieldByName(TeilnSt::ChipNr).AsString() + " (" +
                                  QString::number(chipNr) + ')',
                              reason);

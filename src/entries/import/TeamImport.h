@@ -45,7 +45,7 @@ std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
 // Writes all fields except club, class and fee into the record being edited. Never removes the mark
 // for a paid fee.
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
+void SetStatedTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
@@ -72,7 +72,7 @@ struct TRunnerFields {
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
-QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
+QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"
 
 // The protocol's reason if another program's list doesn't replace a value that users have changed
 // here.

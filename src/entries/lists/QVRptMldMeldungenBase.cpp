@@ -127,7 +127,7 @@ const TMeldungen& TQVRptMldMeldungenBaseForm::Meldungen() {
     return *meldungen_;
 }
 
-TQVExportDBs TQVRptMldMeldungenBaseForm::OwnExportDBs() {
+TQVExportDBs TQVRptMldMeldungenBaseForm::ExportDBs() {
     return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB, &AdressDB};
 }
 
@@ -211,7 +211,7 @@ void TQVRptMldMeldungenBaseForm::WriteStaffelFelder(TReportFelder& zeile,
                                                     const TMldStaffel& staffel) const {
     zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
     zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
-    zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
+    zeile.WriteFeld(Formats().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
     zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
 }
 
@@ -250,17 +250,17 @@ void TQVRptMldMeldungenBaseForm::DefineLabelFields() {
 
 void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
     ILabelPrint& label = *LabelPrintout;
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
-    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, OwnExportDBs())) return;
+    if (!staffel || !LoadLabelTeiln(label, idNr, formats.Anzeige, ExportDBs())) return;
     ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
 
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     int index = 0;
     for (const TTeilnStZeile& laeufer : staffel->Laeufer) {
-        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false,
-                              OwnExportDBs()))
+        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, formats.NameLayout, false,
+                              ExportDBs()))
             continue;
         ++index;
         const TField* const bahnNr = KatDB.FindField(Kat::BahnNr(SplitLNr(laeufer.LNr).Leg));
@@ -288,19 +288,19 @@ QString TQVRptMldMeldungenBaseForm::GetCSVHeader() {
 QString TQVRptMldMeldungenBaseForm::GetCSVRecord(int idNr) {
     const QString start = AktWK()->InitCSVLine();
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
-    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, OwnExportDBs());
-    const QString runner = LoadExportCSVTeilnSt(idNr, format, OwnExportDBs(), true);
+    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, ExportDBs());
+    const QString runner = LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true);
     if (IsMietChipList() || runner.isEmpty()) return start + runner;
     const QString adresse =
         AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
     const bool hasTeam =
         TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value());
-    return start + runner + adresse + (hasTeam ? TeamColumnsCSV(OwnExportDBs()) : QString());
+    return start + runner + adresse + (hasTeam ? TeamColumnsCSV(ExportDBs()) : QString());
 }
 
 QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {
     return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(),
-                                OwnExportDBs());
+                                ExportDBs());
 }
 
 void TQVRptMldMeldungenBaseForm::miExportLegsClick() {

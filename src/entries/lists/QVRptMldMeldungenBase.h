@@ -45,7 +45,7 @@ protected:
 
     // Reads the entries on the first call. They are valid until the tables are closed.
     const TMeldungen& Meldungen();
-    TQVExportDBs OwnExportDBs();
+    TQVExportDBs ExportDBs();
 
     // Writes the header and teams of a class or club, or nothing if there are no lines.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);

@@ -24,11 +24,11 @@ TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner, const c
                         .Name = Club::Ort,
                         .Vorname = Club::Abk},
                        ClubColumns());
-    EnableOhneVereinRow();
+    DefineOhneVereinRow();
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;
-    EnableEMailMenu(*this, MailCode);
+    DefineEMailMenu(*this, MailCode);
 }
 
 TReportFelder TQVRptMldMeldungenClubsForm::BuildClubHeader(const TMldClub& club) {
@@ -54,8 +54,7 @@ void TQVRptMldMeldungenClubsForm::InitXMLExport() {
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLRecord(int idNr) {
     if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
-    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(),
-                              OwnExportDBs());
+    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
 }
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLGroup(int clubNr) {

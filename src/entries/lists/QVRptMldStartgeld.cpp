@@ -12,7 +12,7 @@ namespace {
 
 constexpr int PriceLine = 2;
 
-void WriteCounts(TReportFelder& zeile, const TRechnung& rechnung) {
+void WriteChipAndSondergeldCounts(TReportFelder& zeile, const TRechnung& rechnung) {
     zeile.WriteFeld(QString::number(rechnung.MietChips.Anzahl), Feld::MietChip);
     for (int i = 0; i < AnzSondergelder; ++i) {
         zeile.WriteFeld(QString::number(rechnung.Sondergeld[i].Anzahl), Feld::Anzahl, i + 1);
@@ -20,7 +20,7 @@ void WriteCounts(TReportFelder& zeile, const TRechnung& rechnung) {
 }
 
 void WriteSums(TReportFelder& zeile, const TRechnung& rechnung, const QString& mark = {}) {
-    zeile.WriteFeld(mark + BetragText(rechnung.Extras()), Feld::Sondergeld);
+    zeile.WriteFeld(mark + BetragText(rechnung.MietChipsAndSondergeld()), Feld::Sondergeld);
     zeile.WriteFeld(mark + BetragText(rechnung.Startgeld), Feld::Startgeld);
     zeile.WriteFeld(mark + BetragText(rechnung.Summe()), Feld::Summe);
     zeile.WriteFeld(mark + BetragText(rechnung.Bezahlt), Feld::Bezahlt);
@@ -97,7 +97,7 @@ void TQVRptMldStartgeldForm::WriteRecord(int clubNr, TGridRecord) {
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     TReportFelder zeile(ReportWriter, 1);
     for (const auto& [feld, text] : felder) zeile.WriteFeld(text, feld);
-    WriteCounts(zeile, rechnung);
+    WriteChipAndSondergeldCounts(zeile, rechnung);
     WriteSums(zeile, rechnung);
     zeile.WriteList(clubNr);
     gesamt_ += rechnung;
@@ -107,7 +107,7 @@ void TQVRptMldStartgeldForm::AfterWrite() {
     ReportWriter.WriteCondFF(4);
     ReportWriter.WriteLeer();
     TReportFelder counts(ReportWriter, 1);
-    WriteCounts(counts, gesamt_);
+    WriteChipAndSondergeldCounts(counts, gesamt_);
     counts.WriteList(TReportZeile::KeinSatz);
     ReportWriter.WriteLeer();
 

@@ -16,13 +16,13 @@ constexpr int SummaryLine = 2;
 constexpr int MailCode = 2010210;
 
 // Receipts and exports contain the rented cards first, then the special fees.
-QStringList RechnungItemNames() {
+QStringList ChipAndSondergeldNames() {
     QStringList namen{MLText(MietChipText)};
     for (const QString& name : AktWK()->SondergeldName) namen += name;
     return namen;
 }
 
-std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
+std::vector<TRechnungItem> ChipAndSondergeldItems(const TRechnung& rechnung) {
     std::vector<TRechnungItem> posten{rechnung.MietChips};
     for (const TRechnungItem& each : rechnung.Sondergeld) posten.push_back(each);
     return posten;
@@ -31,7 +31,7 @@ std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
 // Writes the names of the items on a blank receipt, except special fees without a price, which are
 // filled in by hand.
 void WriteItemNames(ILabelFields& label) {
-    const QStringList namen = RechnungItemNames();
+    const QStringList namen = ChipAndSondergeldNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);
     for (int i = 0; i < AnzSondergelder; ++i) {
         if (AktWK()->SondergeldPreis[i] == 0) continue;
@@ -46,7 +46,7 @@ TQVRptMldStartgeldClubsForm::TQVRptMldStartgeldClubsForm(QWidget* owner)
           owner, "QVRptMldStartgeldClubsForm",
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
     rpt_ztLabel = rpt_ztExport = ztHeader;
-    EnableEMailMenu(*this, MailCode);
+    DefineEMailMenu(*this, MailCode);
 }
 
 void TQVRptMldStartgeldClubsForm::BeforeWrite() {
@@ -142,7 +142,7 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
     if (!club) return;
     if (ClubLabelLoad(label, clubNr, ClubDB)) {
         AdressLabelLoad(label, ClubDB.FieldByName(Club::AdressIdNr(1)).Value(), &AdressDB, 0,
-                        Style().NameLayout);
+                        Formats().NameLayout);
     } else {
         label.WriteFeld(club->Ort, Feld::Verein);
     }
@@ -152,9 +152,9 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
     label.WriteFeld(club->Text2, Feld::Text2);
 
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
-    const QStringList namen = RechnungItemNames();
+    const QStringList namen = ChipAndSondergeldNames();
     int index = 0;
-    for (const TRechnungItem& posten : RechnungItems(rechnung)) {
+    for (const TRechnungItem& posten : ChipAndSondergeldItems(rechnung)) {
         const QString& name = namen[index++];
         if (posten.Anzahl == 0) continue;
         label.WriteFeld(name, Feld::SondergeldName, index);
@@ -171,7 +171,8 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
 QString TQVRptMldStartgeldClubsForm::GetCSVHeader() {
     QString header =
         AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
-    for (const QString& name : RechnungItemNames()) header += CSVLabels({"Anz"}) + CSVTexts({name});
+    for (const QString& name : ChipAndSondergeldNames())
+        header += CSVLabels({"Anz"}) + CSVTexts({name});
     return header;
 }
 
@@ -182,7 +183,7 @@ QString TQVRptMldStartgeldClubsForm::GetCSVRecord(int clubNr) {
     QString line =
         AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, nullptr, false) +
         CSVTexts({ExportBetragText(rechnung.Startgeld), ExportBetragText(rechnung.Bezahlt)});
-    for (const auto& [anzahl, betrag] : RechnungItems(rechnung)) {
+    for (const auto& [anzahl, betrag] : ChipAndSondergeldItems(rechnung)) {
         line += CSVValues({QString::number(anzahl)}) + CSVTexts({ExportBetragText(betrag)});
     }
     return line;

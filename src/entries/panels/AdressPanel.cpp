@@ -27,7 +27,7 @@ TAdressPanel::TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB)
     ConnectFelder(felder_, false);
 }
 
-void TAdressPanel::Fill() {
+void TAdressPanel::FillEdits() {
     if (!adressDB_.Active()) return;
     felder_.SetMaxLengths(adressDB_);
     felder_.Clear();
@@ -39,7 +39,7 @@ void TAdressPanel::Fill() {
     for (const auto& [field, text] : replaced_->Texts) felder_.Edit(field)->setText(text.Text);
 }
 
-void TAdressPanel::ReplaceTexts(
+void TAdressPanel::ReplaceTextsAndUnlink(
     const std::function<QString(const QString& field, const TFeldText& shown)>& textOf) {
     if (!replaced_) replaced_ = {IsShared && IsShared() ? QVariant() : LinkField().Value(), {}};
     for (const auto& [field, shown] : felder_.Texts()) {
@@ -50,14 +50,14 @@ void TAdressPanel::ReplaceTexts(
 }
 
 void TAdressPanel::ReplaceAdresse(const TDataSet* source) {
-    ReplaceTexts([source](const QString& field, const TFeldText&) {
+    ReplaceTextsAndUnlink([source](const QString& field, const TFeldText&) {
         return source ? source->FieldByName(field).AsString() : QString();
     });
 }
 
 void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& ownTexts) {
     if (replaced_ || (LinkField().IsNull() && ownTexts.empty())) return;
-    ReplaceTexts([&](const QString& field, const TFeldText& shown) {
+    ReplaceTextsAndUnlink([&](const QString& field, const TFeldText& shown) {
         if (shown.IsGeaendert()) return shown.Text;
         const auto found = ownTexts.find(field);
         return found == ownTexts.end() ? QString() : found->second;

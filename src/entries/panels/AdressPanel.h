@@ -29,8 +29,8 @@ public:
     std::function<bool()> IsShared;
 
 private:
-    void Fill() override;
-    void ReplaceTexts(
+    void FillEdits() override;
+    void ReplaceTextsAndUnlink(
         const std::function<QString(const QString& field, const TFeldText& shown)>& textOf);
     void Write(TTableCursor& adressDB);
 

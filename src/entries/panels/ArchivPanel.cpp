@@ -179,7 +179,7 @@ std::unique_ptr<TArchivDaten> OpenAktArchivOrForgetAndAbort() {
     }
 }
 
-void TArchivPanel::LinkArchiv() {
+void TArchivPanel::LinkArchivIfPossible() {
     try {
         ArchivDaten = OpenAktArchivOrForgetAndAbort();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
@@ -207,7 +207,7 @@ void TArchivPanel::ShowRunners(bool readsVisibleOnly) {
     auto failed = qScopeGuard([this] { Close(); });
     tvArchiv->Options.GridMode = readsVisibleOnly;
     tvArchiv->Options.ColumnFiltering = !readsVisibleOnly;
-    tvArchiv->OptionsChanged();
+    tvArchiv->ApplyOptions();
     if (readsVisibleOnly) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
@@ -253,7 +253,7 @@ void TArchivPanel::HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modi
     if (isGridMode) {
         SortGridByColumn(column, ArTeilnDB);
     } else if (handled) {
-        SortByBoth(column, tvArchiv->Column(ArTeiln::Vorname), modifiers);
+        ToggleSortByBoth(column, tvArchiv->Column(ArTeiln::Vorname), modifiers);
     }
 }
 
@@ -267,7 +267,7 @@ void TArchivPanel::Search(bool fromStart) {
         return;
     }
     LocateByIndexText(text, ArTeilnDB, ArKatDB, ArClubDB);
-    tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->VisibleRowCount() / 2);
+    tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->FittingRowCount() / 2);
 }
 
 // Compares as the archive's indexes do: "larchner" matches Lärchner, and "sorensen" matches

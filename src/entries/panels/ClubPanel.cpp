@@ -79,7 +79,7 @@ void TClubPanel::ShowAdressen(const TDataSet& club) {
     }
 }
 
-void TClubPanel::Fill() {
+void TClubPanel::FillEdits() {
     if (!clubDB_.Active() || !adressDB_.Active()) return;
     assignedNr_.clear();
     ClearEdits();
@@ -137,7 +137,7 @@ TClubDetails TClubPanel::Details() const {
 }
 
 // Returns whether the record was given another club while the panel showed a new club or none.
-bool TClubPanel::WasOtherClubChosen(const QVariant& clubNr) const {
+bool TClubPanel::WasClubChosenInsteadOfNew(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
 }
@@ -150,7 +150,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
-    if (WasOtherClubChosen(Details().ClubNr)) return Show(Record());
+    if (WasClubChosenInsteadOfNew(Details().ClubNr)) return Show(Record());
     // Another PC may have used the proposed number. So if the user has kept it, a number is
     // proposed again.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;

@@ -31,11 +31,11 @@ public:
 private:
     static constexpr std::size_t AdressCount = 3;
 
-    void Fill() override;
+    void FillEdits() override;
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
     bool IsClubRecord() const;
-    bool WasOtherClubChosen(const QVariant& clubNr) const;
+    bool WasClubChosenInsteadOfNew(const QVariant& clubNr) const;
     void ProposeClubNr(int wanted);
     TClubDetails Details() const;
     void Write(TTableCursor& clubDB, TTableCursor& adressDB);

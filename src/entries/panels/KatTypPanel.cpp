@@ -25,7 +25,7 @@ TKatTypPanel::TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB)
     Items->addStretch(1);
 }
 
-void TKatTypPanel::Fill() {
+void TKatTypPanel::FillEdits() {
     if (!katTypDB_.Active()) return;
     SetCaption(Record().FieldByName(Kat::KatLang).AsString());
     felder_.SetMaxLengths(katTypDB_);
@@ -40,7 +40,7 @@ void TKatTypPanel::Fill() {
 }
 
 void TKatTypPanel::btn_NeuerKatTypClick() {
-    Form.EditRecord(Record());
+    Form.EditRecordOrAbort(Record());
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     TZNGridColumn& column = view.Column(Kat::KatTyp1);
     column.SetVisible(true);
@@ -62,7 +62,7 @@ void TKatTypPanel::Check() {
 // If the class has no type, typing a name creates a new type.
 QVariant TKatTypPanel::Write(TTableCursor& katTypDB) {
     const QVariant idNr = fld_Nr->IsNull() ? QVariant() : QVariant(fld_Nr->text().toInt());
-    return SaveKatTypName(katTypDB, idNr, fld_Name->text().trimmed());
+    return SaveKatTyp(katTypDB, idNr, fld_Name->text().trimmed());
 }
 
 void TKatTypPanel::Save() {

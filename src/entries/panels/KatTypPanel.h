@@ -20,7 +20,7 @@ public:
 
 private:
     QVariant Write(TTableCursor& katTypDB); // returns the type's number
-    void Fill() override;
+    void FillEdits() override;
     void btn_NeuerKatTypClick();
 
     TKarteiTable& katTypDB_;

@@ -77,7 +77,7 @@ void EnableOrtAbkSorting(TZNGridView& view) {
     view.OnHeaderClick = [&view](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                  bool& handled) {
         handled = column.FieldName() == Club::Ort;
-        if (handled) SortByBoth(column, view.Column(Club::Abk), modifiers);
+        if (handled) ToggleSortByBoth(column, view.Column(Club::Abk), modifiers);
     };
 }
 
@@ -92,7 +92,7 @@ void FillGroupBy(TZNCombobox& choice) {
     for (const auto& grouping : Groupings) choice.addItem(MLText(grouping.Caption));
 }
 
-void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice) {
+void GroupByChoice(TZNGridView& view, const TZNCombobox& choice) {
     const TGridUpdate update(view);
     view.ClearSorting();
     view.ClearGrouping();

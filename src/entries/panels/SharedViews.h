@@ -26,7 +26,7 @@ void EnableOrtAbkSorting(TZNGridView& view);
 // --- Order of teams or runners, who have a club and a class ---
 
 void FillGroupBy(TZNCombobox& choice);
-void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice);
+void GroupByChoice(TZNGridView& view, const TZNCombobox& choice);
 TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name);
 void SetClubAndKatSortMode(TZNGridView& view, bool byDisplay);
 

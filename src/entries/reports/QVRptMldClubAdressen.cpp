@@ -80,7 +80,7 @@ void TQVRptMldClubAdressenForm::DefineAuswahl() {
         [this, sortByName](TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled) {
             sortByName(column, modifiers, handled);
             if (handled || column.FieldName() != ClubAdresse::Club) return;
-            SortByBoth(column, tvReportAuswahl->Column(Club::Abk), modifiers);
+            ToggleSortByBoth(column, tvReportAuswahl->Column(Club::Abk), modifiers);
             handled = true;
         };
 }

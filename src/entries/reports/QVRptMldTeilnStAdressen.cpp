@@ -14,7 +14,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
     : TListForm(owner, "QVRptMldTeilnStAdressenForm",
                 {.Title = "Adressen Teilnehmer", .ReportId = 2010019, .Size = {1220, 700}}) {
     CopiesTables = true;
-    DeclareAuswahl();
+    DefineAuswahl();
     SetRecordTable(TeilnStDB, TeilnSt::IdNr);
     AddJoin(AdressDB, Adress::IdNr, KeyFromField(TeilnStDB, TeilnSt::AdressIdNr));
     AddJoin(TeilnDB, Teiln::IdNr, KeyFromField(TeilnStDB, TeilnSt::StIdNr));
@@ -39,7 +39,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
 
 // --- Selection ---
 
-void TQVRptMldTeilnStAdressenForm::DeclareAuswahl() {
+void TQVRptMldTeilnStAdressenForm::DefineAuswahl() {
     DefineMemAuswahl({{TeilnSt::IdNr, ftInteger},
                       {Teiln::StartNr, ftInteger},
                       {TeilnSt::LNr, ftInteger},

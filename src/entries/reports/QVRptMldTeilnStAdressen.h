@@ -15,7 +15,7 @@ protected:
     void AppendAuswahlRows() override;
 
 private:
-    void DeclareAuswahl();
+    void DefineAuswahl();
 
     TKarteiTable& AdressDB = AddTable(Adress::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);

@@ -40,7 +40,7 @@ TQVRptMldTeilnehmerzahlenClubForm::TQVRptMldTeilnehmerzahlenClubForm(QWidget* ow
     spReportLeft->hide();
     HideLabels(*this);
     miExport->setEnabled(false);
-    EnableOhneVereinRow();
+    DefineOhneVereinRow();
 }
 
 void TQVRptMldTeilnehmerzahlenClubForm::WriteRecord(int clubNr, TGridRecord) {

@@ -5,7 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/FilterText.h"
 
-TChipField FindChipField(const TDataSet& teilnStDB, bool needsTwoChips) {
+TChipField FindFieldForNextChip(const TDataSet& teilnStDB, bool needsTwoChips) {
     if (!needsTwoChips) return {TeilnSt::ChipNr, true};
     const bool hasSecond = !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull();
     if (teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return {TeilnSt::ChipNr, hasSecond};
@@ -22,7 +22,7 @@ QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
     return teams;
 }
 
-bool IsOnlyRunnerWithChip(const TKarteiTable& teilnStDB) {
+bool IsChipOnOneLegOnly(const TKarteiTable& teilnStDB) {
     const auto legOf = [](const TDataSet& runner) {
         return std::pair(runner.FieldByName(TeilnSt::StIdNr).AsInteger(),
                          SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg);

@@ -12,7 +12,7 @@
                              {.TableName = table.TableName().toStdString()});
 }
 
-static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
+static void SetTextsOrThrowIfChanged(TDataSet& table, const TFeldTexte& texts) {
     const bool isNeu = table.State() == dsInsert;
     for (const auto& [name, text] : texts) {
         if (!isNeu && !text.IsGeaendert()) continue;
@@ -40,14 +40,14 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
     if (idNr.isNull()) {
         if (AreTextsEmpty(texts)) return {};
         adressDB.Append();
-        SetTexts(adressDB, texts);
+        SetTextsOrThrowIfChanged(adressDB, texts);
         PostWithNewIdNr(adressDB);
         return adressDB.FieldByName(Adress::IdNr).Value();
     }
     if (!AreTextsChanged(texts)) return idNr;
     if (!adressDB.Locate(Adress::IdNr, idNr)) return SaveAdresse(adressDB, {}, texts);
     adressDB.Edit();
-    SetTexts(adressDB, texts);
+    SetTextsOrThrowIfChanged(adressDB, texts);
     const bool isLeer = std::all_of(texts.begin(), texts.end(), [&](const auto& text) {
         return adressDB.FieldByName(text.first).AsString().trimmed().isEmpty();
     });
@@ -116,7 +116,7 @@ void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& 
         if (!clubDB.Locate(Club::ClubNr, details.ClubNr)) return; // another PC has deleted it
         clubDB.Edit();
     }
-    SetTexts(clubDB, details.Club);
+    SetTextsOrThrowIfChanged(clubDB, details.Club);
     SaveClubAdressen(clubDB, adressDB, details.Adressen);
     clubDB.Post();
 }
@@ -133,7 +133,7 @@ void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
 
 // --- Class types ---
 
-QVariant SaveKatTypName(TTableCursor& katTypDB, const QVariant& idNr, const QString& name) {
+QVariant SaveKatTyp(TTableCursor& katTypDB, const QVariant& idNr, const QString& name) {
     const bool isNeu = idNr.isNull();
     if (!isNeu && !katTypDB.Locate(KatTyp::IdNr, idNr)) return idNr; // another PC has deleted it
     if (isNeu) {

@@ -44,4 +44,4 @@ void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
 // --- Class types ---
 
 // Creates a new class type if idNr is Null. Returns the number of the type.
-QVariant SaveKatTypName(TTableCursor& katTypDB, const QVariant& idNr, const QString& name);
+QVariant SaveKatTyp(TTableCursor& katTypDB, const QVariant& idNr, const QString& name);

@@ -42,7 +42,7 @@ QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB) {
 }
 
 // Example: "Strecke 3: Notstart 11:34:00 -> 12:35:00"
-static QStringList StartChangeTexts(const TRaceKat& former, const TRaceKat& kat) {
+static QStringList LegStartChangeTexts(const TRaceKat& former, const TRaceKat& kat) {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         for (const auto& [zeiten, name] :
@@ -71,12 +71,12 @@ QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const 
     QStringList lines{text, MLText("Start:") + ' ' + KatAndStartText(katNrVon, katDB) + " -> " +
                                 KatAndStartText(katNrNach, katDB)};
     const auto former = FindKat(katNrVon, katDB), kat = FindKat(katNrNach, katDB);
-    if (former && kat) lines += StartChangeTexts(*former, *kat);
+    if (former && kat) lines += LegStartChangeTexts(*former, *kat);
     if (kat && kat->HatRestart()) lines += MLText(NeustartBerechnenText);
     return lines.join('\n');
 }
 
-bool HasOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
+bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
     const TRaceKat* const kat = stand.Race.Kat(katNr); // nullptr for a new class
     return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
                const int leg = runner.Leg();
@@ -90,7 +90,7 @@ QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int)>& teams) {
     const TWKSnapshot stand = ReadWKSnapshot(wk, katNrVon);
     const auto count = std::ranges::count_if(stand.Race.Teams, [&](const auto& entry) {
-        return teams(entry.first) && HasOtherBahnInKat(stand, entry.second, katNrNach);
+        return teams(entry.first) && WouldRunOtherBahnInKat(stand, entry.second, katNrNach);
     });
     if (count == 0) return {};
     return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "

@@ -26,7 +26,7 @@ QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const 
 
 // Returns whether the team runs another course in its new class, on a leg whose map may be printed
 // already. `stand` must contain the team in its former class.
-bool HasOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
+bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
 // Returns a warning, or an empty text if the maps printed for these teams are valid in the new
 // class.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,

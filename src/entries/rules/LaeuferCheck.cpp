@@ -58,7 +58,7 @@ std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, 
 // has no courses, each reading counts as a run unless it was before the race.
 bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
-    const std::optional<TChipSatz> card = db.LoadCard(runner);
+    const std::optional<TChipSatz> card = db.LocateAndLoadCard(runner);
     if (!card) return false;
     if (!db.IsReserve()) {
         if (!IsTrialReading(db, *card)) return true;
@@ -222,7 +222,7 @@ QString RunnerAndTeamText(const TKarteiTable& runners) {
     };
     TTableCursor teams(open(Teiln::Table)), clubs(open(Club::Table));
     if (teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
-        text += ", " + GetStaffelText(teams, clubs);
+        text += ", " + GetStartNrAndTeamBez(teams, clubs);
     }
     return text;
 }
@@ -240,10 +240,10 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     check.CheckFehler();
 }
 
-TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
-                               const TKarteiTable& chipDB, const TLaeuferSpalten& spalten,
-                               const TChipReading& lesung,
-                               const std::optional<TPersonalData>& personalData) {
+TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
+                                         const TKarteiTable& chipDB, const TLaeuferSpalten& spalten,
+                                         const TChipReading& lesung,
+                                         const std::optional<TPersonalData>& personalData) {
     CheckPerson(check, teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {

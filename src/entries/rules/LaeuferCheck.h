@@ -33,10 +33,11 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks errors, asks the user and may abort, but stores nothing. Pass the result to
 // ApplyChipRecordAction(). If the user has typed the name of another runner, pass that runner's
 // data as personalData.
-TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
-                               const TKarteiTable& chipDB, const TLaeuferSpalten& spalten = {},
-                               const TChipReading& lesung = {},
-                               const std::optional<TPersonalData>& personalData = {});
+TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
+                                         const TKarteiTable& chipDB,
+                                         const TLaeuferSpalten& spalten = {},
+                                         const TChipReading& lesung = {},
+                                         const std::optional<TPersonalData>& personalData = {});
 // If the archive has the runner's card as a rented one, asks whether it is rented in the
 // competition too.
 void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,

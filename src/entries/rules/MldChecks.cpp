@@ -34,7 +34,7 @@ bool HasRecord(const TKarteiTable& table, const QString& field, int nr) {
     return TStoredTable(table).Locate(field, nr);
 }
 
-bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
+bool HasZusatzChipTeam(const TKarteiTable& teilnDB, int startNr) {
     return TStoredTable(teilnDB).Locate(Keys(Teiln::StartNr, Teiln::KatNr, Teiln::ClubNr),
                                         QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
@@ -46,7 +46,7 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
     teams.SetFiltered(true);
     const int ownRecord = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
     for (; !teams.Eof(); teams.Next()) {
-        if (teams.RecordID() != ownRecord && !IsZusatzTeam(teams)) return true;
+        if (teams.RecordID() != ownRecord && !IsZusatzChipTeam(teams)) return true;
     }
     return false;
 }
@@ -82,11 +82,11 @@ int FormerNr(const TDataSet& table, const QString& field) {
 
 // --- Teams ---
 
-bool IsZusatzTeam(const TDataSet& teilnDB) {
+bool IsZusatzChipTeam(const TDataSet& teilnDB) {
     return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
-void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
+void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     if (FormerNr(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.RejectAndAbort(
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
@@ -96,7 +96,7 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
         check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
     const int startNr = FormerNr(teilnDB, Teiln::StartNr);
     if (startNr > 0 && NrOf(teilnDB, Teiln::StartNr) != startNr &&
-        HasZusatzTeam(teilnDB, startNr)) {
+        HasZusatzChipTeam(teilnDB, startNr)) {
         check.RejectAndAbort(
             "Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
             "werden.");
@@ -128,7 +128,7 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
     }
     check.CheckEingabe(teilnDB, Teiln::KatNr);
     if (NeedsValue(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
-    const bool isZusatz = IsZusatzTeam(teilnDB);
+    const bool isZusatz = IsZusatzChipTeam(teilnDB);
     const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
     check.CheckFehler();
@@ -224,7 +224,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
             "werden.");
     }
-    if (HasZusatzTeam(teilnDB, startNr)) {
+    if (HasZusatzChipTeam(teilnDB, startNr)) {
         check.RejectAndAbort("Dieses Team hat Zusatz-Chips.\\\\nEs darf nicht geloescht werden.");
     }
 }
@@ -255,7 +255,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     check.CheckFehler();
 }
 
-void CheckAndCompleteStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
+void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     bool hasXtra = false;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
@@ -276,8 +276,8 @@ void CheckAndCompleteStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool HasConfirmedLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                                  const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
+bool MustAdjustTeamsOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                            const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;

@@ -2,9 +2,9 @@
 // record. Other records are read as all PCs have stored them.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzTeam) has a club and class of its own, and the start number of the team
-// whose cards it holds. Users can't change a team for additional cards, delete the team whose cards
-// it holds, or change their start number.
+// additional cards (IsZusatzChipTeam) has a club and class of its own, and the start number of the
+// team whose cards it holds. Users can't change a team for additional cards, delete the team whose
+// cards it holds, or change their start number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -20,11 +20,11 @@ int FormerNr(const TDataSet& table, const QString& field);
 
 // --- Teams ---
 
-bool IsZusatzTeam(const TDataSet& teilnDB);
+bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
 // Rejects changes to a team for additional cards, and to the start number of the team whose cards
 // it holds.
-void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
+void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks the team's fields, except those that have their own function here. Set checksStartNr if
@@ -56,12 +56,12 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
-void CheckAndCompleteStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
+void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
 // Call this before saving a class. If its number of legs or its legs with extra runners have
 // changed, asks whether to add and delete runners in its teams. Returns false if no team has to be
 // adjusted, and aborts if the user refuses.
-bool HasConfirmedLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                                  const TKarteiTable& teilnDB, const TUrWKDaten& wk);
+bool MustAdjustTeamsOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                            const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns their new
 // fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

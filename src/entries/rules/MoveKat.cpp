@@ -3,7 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 
-int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
+int MoveAndAdjustTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
     const QVariant katNrNach = katDB.FieldByName(Kat::KatNr).Value();
     TTableCursor& teams = staffeln.Teiln;
     const std::set<int> moved = TeamIdNrsOfKat(teams, katNrVon);

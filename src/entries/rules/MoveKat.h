@@ -6,6 +6,6 @@
 
 // Moves all teams of a class to katDB's current class, and adjusts their runners to its legs.
 // Returns the number of moved teams, which keep their fees, start numbers and clubs.
-int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);
+int MoveAndAdjustTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);
 // Returns the names that several teams of the same club have, such as "OLG Altdorf 1".
 QStringList DuplicateTeamNames(const TMldStaffeln& staffeln);

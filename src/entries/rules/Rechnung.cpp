@@ -11,7 +11,7 @@ static TRechnungItem RechnungItem(int anzahl, double preis) {
     return {anzahl, anzahl * ToCents(preis)};
 }
 
-TCents TRechnung::Extras() const {
+TCents TRechnung::MietChipsAndSondergeld() const {
     TCents sum = MietChips.Betrag;
     for (const TRechnungItem& posten : Sondergeld) sum += posten.Betrag;
     return sum;

@@ -18,8 +18,8 @@ struct TRechnung {
     std::array<TRechnungItem, AnzSondergelder> Sondergeld;
     TCents Bezahlt = 0;
 
-    TCents Extras() const; // rented cards and special fees
-    TCents Summe() const { return Startgeld + Extras(); }
+    TCents MietChipsAndSondergeld() const; // rented cards and special fees
+    TCents Summe() const { return Startgeld + MietChipsAndSondergeld(); }
     TCents OpenBetrag() const { return Summe() - Bezahlt; }
     TRechnung& operator+=(const TRechnung& other);
 };

@@ -83,7 +83,7 @@ bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return HaveSameIdNr(a, b) || (isSameCard && !HaveDifferentIds(a, b));
 }
 
-static bool HasVornameOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+static bool ContainsVornameOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const QString vorname = RunnerKey({}, b.Vorname);
     return !vorname.isEmpty() && Differences(vorname, a.Key).first.isEmpty();
 }
@@ -93,7 +93,7 @@ TLikeness LikenessOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     if (a.Key == b.Key) return lkSameName;
     const auto isPart = [&] {
         const bool isAny = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
-        return HaveSameIdNr(a, b) ? isAny : HasVornameOf(a, b) || HasVornameOf(b, a);
+        return HaveSameIdNr(a, b) ? isAny : ContainsVornameOf(a, b) || ContainsVornameOf(b, a);
     };
     if (HaveSameIdOrChip(a, b) && isPart()) return lkSameId;
     return !HaveDifferentIds(a, b) && AreNamesSimilar(a.Key, b.Key) ? lkSimilarName : lkNone;

@@ -26,15 +26,15 @@ TAnzahlen Count(const auto& plaetze) {
 }
 
 // For each class number, the course number of each leg, or 0 if the leg's course isn't forked.
-using TGabelungen = std::map<int, std::vector<int>>;
+using TForkedBahnen = std::map<int, std::vector<int>>;
 
-TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
+TForkedBahnen ReadForkedBahnen(const TKarteiTable& katDB) {
     TTableCursor kats(katDB), bahnen(TKarteiTable(katDB.DatabaseName(), Bahnen::Table));
     std::set<int> forked;
     for (TRecordReader bahn(bahnen); bahn.Next();) {
         if (bahn[Bahnen::AnzVar].toInt() > 1) forked.insert(bahn[Bahnen::BahnNr].toInt());
     }
-    TGabelungen gabelungen;
+    TForkedBahnen gabelungen;
     for (const TRaceKat& kat : ReadKats(kats)) {
         for (const int bahnNr : kat.Bahnen()) {
             gabelungen[kat.KatNr].push_back(forked.contains(bahnNr) ? bahnNr : 0);
@@ -44,7 +44,7 @@ TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
 }
 
 // Compares only the legs that both classes have.
-bool HaveDifferentGabelungen(const std::vector<int>& former, const std::vector<int>& current) {
+bool DifferOnCommonLegs(const std::vector<int>& former, const std::vector<int>& current) {
     const auto [before, after] = std::ranges::mismatch(former, current);
     return before != former.end() && after != current.end();
 }
@@ -87,11 +87,11 @@ void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB
         if (former != before_.end() && former->second.KatNr != platz.KatNr) moved.insert(team);
     }
     if (!moved.empty()) {
-        TGabelungen gabelungen = ReadGabelungen(katDB);
+        TForkedBahnen gabelungen = ReadForkedBahnen(katDB);
         TTableCursor runners(TKarteiTable(katDB.DatabaseName(), TeilnSt::Table));
         for (const int team : moved) {
             const int former = before_.at(team).KatNr, newKatNr = plaetze.at(team).KatNr;
-            if (!HaveDifferentGabelungen(gabelungen[former], gabelungen[newKatNr])) continue;
+            if (!DifferOnCommonLegs(gabelungen[former], gabelungen[newKatNr])) continue;
             CopyKombisAndXtraPlaces(runners, team, ReadLaeuferKombis(runners, team), {});
         }
     }

@@ -77,7 +77,7 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     WriteKombi(runners, place, kombi);
 }
 
-QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult) {
+QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
@@ -154,7 +154,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
+bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return true;
     const int ownLNr = LNrOf(runners);

@@ -17,12 +17,12 @@ constexpr int MaxXtraPerTeam = 10;
 // Returns the LNr for the next extra runner of the leg.
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
-// gets none, and MoveToPlaceWithMap() finds one later.
+// gets none, and MoveToPlaceWithMapIfNeeded() finds one later.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // Call it after a name was entered in a free place. If the place has no map, moves the runner to a
 // free place of his leg that has one. Returns a message for the user, if any. Afterwards `runners`
 // shows only his team. Set hasLegResult if the leg has a result.
-QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult);
+QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult);
 
 // Returns whether the user agrees to delete the runner and the card that was read for him, if any.
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
@@ -35,7 +35,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 // Exchanges the runner and the one on leg lNr. Courses and read cards stay with the leg, but a
 // trial reading moves with its runner. If one of them has run already, the card numbers stay too,
 // and the function returns false.
-bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
+bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

@@ -24,10 +24,10 @@ constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
 // Finds the current club of the table `other` in clubDB, and returns its number there. Set
 // sharesNrs if a club may have the same number in both tables.
-std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
-    return FindNamedClub(clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
-                         other.FieldByName(Club::Abk).AsString(),
-                         other.FieldByName(Club::Ort).AsString());
+std::optional<int> LocateSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
+    return LocateNamedClub(
+        clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
+        other.FieldByName(Club::Abk).AsString(), other.FieldByName(Club::Ort).AsString());
 }
 
 } // namespace
@@ -36,12 +36,12 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv = Named("Archiv", new TArchivPanel(this));
     spWorkBottom->Items->addWidget(Archiv);
     spWorkBottom->SetOpenedLimits(MinArchivHeight, QWIDGETSIZE_MAX);
-    AttachGrid(*Archiv->ArchivGrid);
+    PersistGridLayout(*Archiv->ArchivGrid);
     Archiv->miArchivOeffnen->OnClick = [this] {
         OpenArchiv(true);
         Archiv->fld_ArchivSuchen->setFocus();
     };
-    Archiv->miArchivTeiln->OnClick = [this] { InsertArchivTeiln(); };
+    Archiv->miArchivTeiln->OnClick = [this] { FillLaeuferFromArchiv(); };
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreDefaultLayout(FormIniDateiName); };
 
@@ -60,8 +60,8 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
 
 // --- Opening ---
 
-void TQVMldTeilnehmerForm::LinkArchiv() {
-    Archiv->LinkArchiv();
+void TQVMldTeilnehmerForm::LinkArchivIfPossible() {
+    Archiv->LinkArchivIfPossible();
     spWorkBottom->SetCaption(Archiv->Caption());
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
@@ -84,7 +84,7 @@ void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
 void TQVMldTeilnehmerForm::ApplyArchivModus() {
     if (!Archiv->IsOpen()) return;
     WriteHint("Schalte Archiv-Modus um...");
-    const auto done = qScopeGuard([this] { ShowHint(); });
+    const auto done = qScopeGuard([this] { ShowDefaultHint(); });
     OpenArchiv(false);
 }
 
@@ -101,13 +101,13 @@ void TQVMldTeilnehmerForm::SetArchivClubFilter() {
     if (clubNr.isNull() || !clubs.Locate(Club::ClubNr, clubNr)) {
         return Archiv->SetClubFilter(NoClubNr);
     }
-    Archiv->SetClubFilter(
-        FindSameClub(clubs, fld_UseArchivClubNr->isChecked(), Archiv->ArClubDB).value_or(NoClubNr));
+    Archiv->SetClubFilter(LocateSameClub(clubs, fld_UseArchivClubNr->isChecked(), Archiv->ArClubDB)
+                              .value_or(NoClubNr));
 }
 
 // --- Taking over ---
 
-void TQVMldTeilnehmerForm::InsertArchivTeiln() {
+void TQVMldTeilnehmerForm::FillLaeuferFromArchiv() {
     if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !PrepareToFillLaeufer()) {
         return SystemBeep();
     }
@@ -120,14 +120,14 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
         return Archiv->tvArchiv->FocusedValue(field).toString();
     };
     const QString name = (focused(ArTeiln::Vorname) + ' ' + focused(ArTeiln::Name)).trimmed();
-    const QString leg = LegOfArchivTeiln();
+    const QString leg = OtherLegOfArchivTeiln();
     if (!leg.isEmpty() &&
         !FrageNein(this, caption,
                    MLText("%1 laeuft in dieser Staffel schon Strecke %2.").arg(name, leg) + '\n' +
                        MLText("Auch hier eintragen?"))) {
         return;
     }
-    EditRecord(TeilnStDB);           // another PC may have entered a runner since
+    EditRecordOrAbort(TeilnStDB);    // another PC may have entered a runner since
     const auto identityOf = [this] { // the card may stay in the row when the runner changes
         TRunnerIdentity runner(TeilnStDB);
         runner.ChipNr = 0;
@@ -152,7 +152,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
 
 // Returns the leg on which the archive's current runner is already entered in the focused team, or
 // an empty text. Ignores the focused place, so that pressing Enter twice asks nothing.
-QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
+QString TQVMldTeilnehmerForm::OtherLegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());
     if (key.isEmpty()) return {};
@@ -180,7 +180,7 @@ void TQVMldTeilnehmerForm::InsertArchivClub() {
     TTableCursor archivClub(Archiv->ArClubDB), clubs(ClubDB);
     if (clubNr.isNull() || !archivClub.Locate(Club::ClubNr, clubNr)) return SystemBeep();
     const bool keepsNr = fld_UseArchivClubNr->isChecked();
-    if (const std::optional<int> found = FindSameClub(archivClub, keepsNr, clubs)) {
+    if (const std::optional<int> found = LocateSameClub(archivClub, keepsNr, clubs)) {
         if (!keepsNr || found == clubNr.toInt()) {
             return ShowFehler(this, ClubIsThere);
         }

@@ -6,7 +6,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
 
-static QString Betrag(TCents cents) {
+static QString BetragText(TCents cents) {
     return BetragFeldToRptStr(FromCents(cents));
 }
 
@@ -21,7 +21,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
         const TCents before = edited_.Gezahlt;
         const TCents paid = ToCents(table.FieldByName(Club::SG(1)).AsFloat());
         if (before == 0 || before == paid) return {};
-        return MLText("Bezahlt: %1, vorher %2").arg(Betrag(paid), Betrag(before));
+        return MLText("Bezahlt: %1, vorher %2").arg(BetragText(paid), BetragText(before));
     }
     if (&table != &WorkDB || !table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
     const TCents before = teamBezahlt_, paid = ReadBezahlt();
@@ -29,7 +29,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
     if (before != 0) {
         return MLText(paid > before ? "Bezahlt: %1, vorher %2: %3 kassieren"
                                     : "Bezahlt: %1, vorher %2: %3 zurueckgeben")
-            .arg(Betrag(paid), Betrag(before), Betrag(std::abs(paid - before)));
+            .arg(BetragText(paid), BetragText(before), BetragText(std::abs(paid - before)));
     }
     const TCents fee = ToCents(table.FieldByName(Teiln::IstStartgeld).AsFloat());
     const QVariant clubNr = table.FieldByName(Teiln::ClubNr).Value();
@@ -37,7 +37,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
         ToCents(TTableCursor(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
     if (paid == fee && club == 0) return {}; // the fee is visible beside the mark
     return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
-        .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));
+        .arg(BetragText(paid), BetragText(fee), BetragText(paid - fee), BetragText(club));
 } catch (const EDatabaseError& error) { // the record is saved already
     qWarning().noquote() << error.what();
     return {};

@@ -96,7 +96,7 @@ void TQVMldTeilnehmerForm::StartReader() {
     ChipTreiber->PresetComPort();
     ChipTreiber->StartLeseStation();
     if (auto* si = dynamic_cast<TSITreiber*>(ChipTreiber.get())) si->CheckAutosend();
-    ShowHint();
+    ShowDefaultHint();
 }
 
 // If the reader can't be started, CSActive stays true, so that this function tries the next device
@@ -179,15 +179,15 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     // now, typing is blocked until the user chooses a cell: he may still be typing for the former
     // text field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
-    if (wasInField && !isAtName) tvTeilnSt->BlockTyping();
+    if (wasInField && !isAtName) tvTeilnSt->SetTypingHeld();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
     const bool wasEdited = IsEditingDetail();
-    EditRecord(TeilnStDB); // another PC may have entered his card
+    EditRecordOrAbort(TeilnStDB); // another PC may have entered his card
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
-    const TChipField platz = FindChipField(TeilnStDB, twoChips);
+    const TChipField platz = FindFieldForNextChip(TeilnStDB, twoChips);
     if (!platz.Field) {
         if (!wasEdited) TeilnStDB.Cancel();
         ChipTreiber->SetSignal(true);
@@ -231,7 +231,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (row >= tvWorkGridDB->RowCount()) return;
     tvWorkGridDB->FocusRow(row);
     FocusChipNr();
-    tvTeilnSt->BlockTyping(); // the user may still be typing names of the former team
+    tvTeilnSt->SetTypingHeld(); // the user may still be typing names of the former team
 }
 
 // --- Searching ---
@@ -247,7 +247,7 @@ void TQVMldTeilnehmerForm::SearchChip() {
     CheckFehler();
     const bool isFocusedRunner = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
     if (FocusLaeuferWithChip(chipNr, !isFocusedRunner)) return;
-    if (isFocusedRunner && IsOnlyRunnerWithChip(TeilnStDB)) return FocusChipNr();
+    if (isFocusedRunner && IsChipOnOneLegOnly(TeilnStDB)) return FocusChipNr();
     ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
     fld_ChipSuchen->setFocus();
 }
@@ -265,7 +265,7 @@ void TQVMldTeilnehmerForm::miNextChipClick() {
 void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && View() == vwTeiln) {
         handled = true;
-        return FocusLaeufer();
+        return SaveNewClubAndFocusLaeufer();
     }
     if (e->key() != Qt::Key_F12) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
     handled = View() == vwTeiln && miNextChip->isEnabled();

@@ -138,7 +138,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_StgAddUnit = Named("fld_StgAddUnit", new TZNCombobox);
     fld_StgAddUnit->addItems({"%", GetUserLocale().CurrencyString});
     fld_StgAddUnit->SetDesignWidth(UnitWidth);
-    fld_StgAddUnit->OnChange = fld_StgAdd->OnExit = [this] { WriteStgAdd(); };
+    fld_StgAddUnit->OnChange = fld_StgAdd->OnExit = [this] { WriteTypedStgAdd(); };
     zuschlag->addWidget(fld_StgAdd, 1);
     zuschlag->addWidget(fld_StgAddUnit);
     gb_Meldungen->Items->addLayout(zuschlag);
@@ -231,7 +231,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     auto& club = static_cast<TGridLookupProperties&>(view.Column(Teiln::ClubNr).Properties());
     club.FindOther = [this](const QString& name) {
         TTableCursor clubs(ClubDB);
-        const std::optional<int> found = FindNamedClub(clubs, -1, {}, name);
+        const std::optional<int> found = LocateNamedClub(clubs, -1, {}, name);
         return found ? QVariant(*found) : QVariant();
     };
     club.OnUnknown = [this](const QString& name) { BeginNewClubIfConfirmed(name); };

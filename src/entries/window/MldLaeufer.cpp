@@ -125,14 +125,14 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
 }
 
 void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {
-    RestoreDetailLayout();
+    RestoreOrgDetailLayout();
     spAdresse->SetOpenedSize(spAdresse->MinOpenedSize());
 }
 
 // --- Following the team ---
 
 void TQVMldTeilnehmerForm::ShowTeilnSt() {
-    if (!FilterDetails(TeilnSt::StIdNr, Teiln::IdNr)) return;
+    if (!FilterAndRefreshDetails(TeilnSt::StIdNr, Teiln::IdNr)) return;
     const int runners = tvTeilnSt->RecordCount();
     const QVariant anzL =
         KatDB.Lookup(Kat::KatNr, WorkDB.FieldByName(Teiln::KatNr).Value(), Kat::AnzL);
@@ -178,13 +178,13 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
     TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
 }
 
-void TQVMldTeilnehmerForm::CheckTeilnSt() {
+void TQVMldTeilnehmerForm::CheckAndConfirmTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
     const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
-    chipRecordAction_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipReading,
-                                     formerRunners_.Find(TeilnStDB, clubNr));
+    chipRecordAction_ = CheckAndConfirmLaeufer(check, TeilnStDB, ChipDB, spalten, ChipReading,
+                                               formerRunners_.Find(TeilnStDB, clubNr));
     SetMietChipIfConfirmed(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsMietChip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
@@ -199,14 +199,14 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     ClearFehler();
     CheckControls();
     auto refused = qScopeGuard([this] { PostCall(this, [this] { CancelUnchangedLaeufer(); }); });
-    CheckTeilnSt();
+    CheckAndConfirmTeilnSt();
     if (IsBeingEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckAndConfirmTeiln();
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        RejectZusatzTeamChange(check, WorkDB);
+        RejectZusatzChipTeamChange(check, WorkDB);
     }
     refused.dismiss();
 }
@@ -264,7 +264,8 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
         UpdateDuplicateRecord(former, TeilnStDB, &cards);
         const int leg = SplitLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
         const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-        if (former.IsNobody()) karte = MoveToPlaceWithMap(runners, runner, HasResult(WorkDB, leg));
+        if (former.IsNobody())
+            karte = MoveToPlaceWithMapIfNeeded(runners, runner, HasResult(WorkDB, leg));
         transaction.Commit();
     });
     refused.dismiss();
@@ -278,15 +279,15 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
     TBaseWorkForm::DetailAfterPost();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
     if (PostPressed) return;             // the team is saved next, and writes the hint
-    ShowHint();
+    ShowDefaultHint();
     if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) WriteHint(paid);
 }
 
 // --- Focus ---
 
-void TQVMldTeilnehmerForm::FocusLaeufer() {
+void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
     if (spClubDetails->IsNewRecord()) miPostClick(); // saves the new club first
-    if (!CancelEmptyNewRecord() || BottomPanel->isHidden()) return;
+    if (!TryLeaveNewRecord() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }

@@ -36,7 +36,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     const auto move = [&](TStaffelTables& staffeln) {
         TTableCursor kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
-        moved = MoveTeamsToKat(staffeln, dialog->KatNrVon, kat);
+        moved = MoveAndAdjustTeamsToKat(staffeln, dialog->KatNrVon, kat);
     };
     RunWithTeamFollowUp(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");

@@ -11,7 +11,7 @@ void TQVMldTeilnehmerForm::ConnectPanelEvents() {
     spClubDetails->btn_CloseClub->OnClick = [this] { btn_CloseClubClick(); };
     spClubDetails->OnShown = [this] { EnablePanels(); };
     spAdresse->btn_CloseAdresse->OnClick = [this] { btn_CloseAdresseClick(); };
-    spAdresse->IsShared = [this] { return IsAdresseShared(TeilnStDB); };
+    spAdresse->IsShared = [this] { return IsAdresseSharedInTeam(TeilnStDB); };
 }
 
 void TQVMldTeilnehmerForm::EnablePanels() {
@@ -43,7 +43,7 @@ void TQVMldTeilnehmerForm::OpenClubPanel() {
 
 void TQVMldTeilnehmerForm::BeginNewClub(const QString& name) {
     if (View() != vwTeiln || spClubDetails->IsNewRecord()) return;
-    EditRecord(WorkDB);
+    EditRecordOrAbort(WorkDB);
     OpenClubPanel();
     miClubDetails->setChecked(true);
     spClubDetails->BeginNewClub(name);

@@ -90,7 +90,7 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
         return spClubDetails->Save();
     }
     case vwKat:
-        return CheckKatAndUpdateTeams();
+        return ConfirmKatAndUpdateTeams();
     }
 }
 
@@ -115,7 +115,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectUntouchedTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
-    RejectZusatzTeamChange(check, WorkDB);
+    RejectZusatzChipTeamChange(check, WorkDB);
     if (withStartNr) ConfirmMissingStartNr(check, WorkDB);
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
@@ -172,12 +172,12 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     if (!isNew && formerNr > 0 && typedNr != formerNr) MoveFinishTimesAfterCommit(WorkDB, formerNr);
 }
 
-void TQVMldTeilnehmerForm::CheckKatAndUpdateTeams() {
+void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
-    CheckAndCompleteStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = HasConfirmedLegChangeOrAbort(check, KlKatDB, WorkDB, *AktWK());
+    CheckAndCompleteXtraFelder(check, KlKatDB);
+    const bool changesLaeufer = MustAdjustTeamsOrAbort(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
@@ -213,8 +213,8 @@ void TQVMldTeilnehmerForm::RunWithTeamFollowUp(const std::function<void(TStaffel
     });
 }
 
-void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString& seen,
-                                             const std::function<void(TStaffelTables&)>& remove) {
+void TQVMldTeilnehmerForm::RemoveOrAbortIfChanged(
+    const QVariant& team, const QString& seen, const std::function<void(TStaffelTables&)>& remove) {
     RunWithTeamFollowUp([&](TStaffelTables& staffeln) {
         if (staffeln.LocateOrThrowIfChanged(team, seen)) remove(staffeln);
     });
@@ -222,7 +222,7 @@ void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     const QString paid = BezahltChangeText(table); // read before the next record can begin
-    if (&table == &WorkDB) RefreshSavedTeiln();
+    if (&table == &WorkDB) RefreshTeilnStAfterSave();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkpostenToKat(KlKatDB, edited_.KatNr); });
     }
@@ -232,7 +232,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 }
 
 // Shows the team's new runners if its class has changed.
-void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
+void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
@@ -240,7 +240,7 @@ void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(
             this, MLText("Startnummer inzwischen vergeben"),
-            MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecordText()));
+            MLText("Statt %1 jetzt %2").arg(QString::number(startNr), CurrentRecordText()));
     }
 }
 
@@ -331,17 +331,17 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
 }
 
 // Returns "12  OLG Altdorf 1  H21", for example.
-QString TQVMldTeilnehmerForm::DeletedRecordText() const {
-    if (View() != vwTeiln) return TBaseWorkForm::DeletedRecordText();
+QString TQVMldTeilnehmerForm::CurrentRecordText() const {
+    if (View() != vwTeiln) return TBaseWorkForm::CurrentRecordText();
     TTableCursor teams(WorkDB), clubs(ClubDB), kats(KatDB);
     if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
-    return GetStaffelText(teams, clubs) + "  " +
+    return GetStartNrAndTeamBez(teams, clubs) + "  " +
            GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
 }
 
 // The team may be deleted already, so the text comes from the grid.
-QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
-    if (&table != &WorkDB) return TBaseWorkForm::RecordText(table);
+QString TQVMldTeilnehmerForm::FocusedRecordText(const TDataSet& table) const {
+    if (&table != &WorkDB) return TBaseWorkForm::FocusedRecordText(table);
     QStringList parts;
     for (const char* field : {Teiln::StartNr, Teiln::ClubNr, Teiln::StBez, Teiln::KatNr}) {
         const TZNGridColumn& column = tvWorkGridDB->Column(field);
@@ -379,8 +379,8 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
-    WorkDBBeforeDelete(WorkDB);
-    RemoveIfUnchanged(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
+    ConfirmDeletionOrAbort(WorkDB);
+    RemoveOrAbortIfChanged(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
     WorkDB.Refresh();
     EnableControls();
     UpdatePanels();
@@ -388,7 +388,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
 
 void TQVMldTeilnehmerForm::DeleteKat() {
     KlKatDB.FinishEditing();
-    WorkDBBeforeDelete(KlKatDB);
+    ConfirmDeletionOrAbort(KlKatDB);
     try {
         DeleteKategorie(KlKatDB);
     } catch (const EDatabaseError& error) {
@@ -402,7 +402,7 @@ void TQVMldTeilnehmerForm::DeleteKat() {
 
 void TQVMldTeilnehmerForm::DeleteClub() {
     ClClubDB.FinishEditing();
-    WorkDBBeforeDelete(ClClubDB);
+    ConfirmDeletionOrAbort(ClClubDB);
     DeleteRecordAndAdressen(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);
 }

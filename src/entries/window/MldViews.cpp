@@ -40,13 +40,13 @@ void TQVMldTeilnehmerForm::HandleViewChange() {
     const TViewTexts& texts = ViewTexts[View()];
     HelpContext = texts.HelpContext;
     txDeleteConfirm = MLText(texts.DeleteConfirm);
-    ShowHint();
+    ShowDefaultHint();
     UseAutoIncIdNr = View() == vwTeiln; // users number clubs and classes themselves
     spWorkBottom->setVisible(View() == vwTeiln && fld_ShowBottomSlider->isChecked());
     spKatTyp->setVisible(View() == vwKat);
 }
 
-void TQVMldTeilnehmerForm::ShowHint() {
+void TQVMldTeilnehmerForm::ShowDefaultHint() {
     WriteHint(ViewTexts[View()].Hint);
 }
 
@@ -72,7 +72,7 @@ void TQVMldTeilnehmerForm::UpdatePanels() {
 void TQVMldTeilnehmerForm::HandleFocusedTeilnChange() {
     if (Creating || View() != vwTeiln) return;
     teamBezahlt_ = 0;
-    ShowHint(); // replaces a hint about the former team
+    ShowDefaultHint(); // replaces a hint about the former team
     UpdateDetailsVisibility();
     UpdatePanels();
 }
@@ -110,7 +110,7 @@ void TQVMldTeilnehmerForm::CheckZeitFormat() {
 // --- Order ---
 
 void TQVMldTeilnehmerForm::GroupByChanged() {
-    GroupByClubOrKat(*tvWorkGridDB, *fld_GroupBy);
+    GroupByChoice(*tvWorkGridDB, *fld_GroupBy);
 }
 
 // --- Layouts ---

@@ -14,15 +14,15 @@
 
 bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
     if (!CheckGeaendert()) return false;
-    AbortIfReplaced(TeilnStDB);
+    AbortOnceIfReplaced(TeilnStDB);
     if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != mustBeXtra) {
         SystemBeep();
         return false;
     }
-    EditRecord(TeilnStDB); // reads the runner again: another PC may have replaced him
+    EditRecordOrAbort(TeilnStDB); // reads the runner again: another PC may have replaced him
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectZusatzTeamChange(check, WorkDB);
+    RejectZusatzChipTeamChange(check, WorkDB);
     return true;
 }
 
@@ -47,9 +47,9 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     bool withChips = true;
-    ChangeLaeuferAndFocus(lNr,
-                          [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
-    if (withChips) return ShowHint();
+    ChangeLaeuferAndFocus(
+        lNr, [&](auto& staffeln) { withChips = SwapLaeuferAndUnusedChips(staffeln, runner, lNr); });
+    if (withChips) return ShowDefaultHint();
     for (const int place : {lNr - direction, lNr}) {
         const auto textOf = [&](const char* field) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
@@ -88,9 +88,9 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
 
 void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
-    AbortIfReplaced(WorkDB);
+    AbortOnceIfReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectZusatzTeamChange(check, WorkDB);
+    RejectZusatzChipTeamChange(check, WorkDB);
     CheckCanBecomeVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
@@ -107,7 +107,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         RefreshData();
         tvTeilnSt->AcknowledgeFocusedRecord(); // the user knows that the place has new runners
     });
-    RemoveIfUnchanged(team, seen, [this](TStaffelTables& staffeln) {
+    RemoveOrAbortIfChanged(team, seen, [this](TStaffelTables& staffeln) {
         TTableCursor kat(KatDB);
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
         if (kat.Locate(Kat::KatNr, katNr)) ConvertTeamToVakantPlace(staffeln, kat);

@@ -124,7 +124,7 @@ protected:
 
     TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
-    void WriteStgAdd(); // stores the surcharge if the user has changed it
+    void WriteTypedStgAdd(); // stores the surcharge if the user has changed it
     TZuschlag stgAdd_;  // surcharge, as last read from the competition
 
     // --- Controls and columns: MldFrame.cpp ---
@@ -150,7 +150,7 @@ protected:
     void SetColumnLayout(bool isNachmeldung);
 
     void HandleViewChange();
-    void ShowHint() override;
+    void ShowDefaultHint() override;
     void UpdatePanels();
     void HandleFocusedTeilnChange();
     void HandleFocusedClubChange();
@@ -167,8 +167,8 @@ protected:
     void InitNewRecord() override;
     void ValidateRecord() override;
     void BeforeDelete() override;
-    QString DeletedRecordText() const override;
-    QString RecordText(const TDataSet& table) const override;
+    QString CurrentRecordText() const override;
+    QString FocusedRecordText(const TDataSet& table) const override;
     QString VerlusteIfDeleted() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
@@ -180,7 +180,7 @@ protected:
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
-    void CheckKatAndUpdateTeams();
+    void ConfirmKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Like RunInTransactionOrAbort(), but for a change that deletes teams or moves them to another
@@ -188,11 +188,11 @@ protected:
     void RunWithTeamFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
     // changed the team: `seen` is the hash of the record that the user saw.
-    void RemoveIfUnchanged(const QVariant& team, const QString& seen,
-                           const std::function<void(TStaffelTables& staffeln)>& remove);
+    void RemoveOrAbortIfChanged(const QVariant& team, const QString& seen,
+                                const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
-    void RefreshSavedTeiln();
+    void RefreshTeilnStAfterSave();
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();
@@ -226,10 +226,10 @@ protected:
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // Checks the runner and asks the user, but stores nothing.
-    void CheckTeilnSt();
+    void CheckAndConfirmTeilnSt();
     // Moves the focus from the team to its runners (F8). If an empty new team has the focus,
     // discards it and moves to the runners of the team that was saved last.
-    void FocusLaeufer();
+    void SaveNewClubAndFocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
     void TeilnStBeforePost();
@@ -311,14 +311,14 @@ protected:
 
     // --- Archive: MldArchiv.cpp ---
     void BuildArchiv();
-    void LinkArchiv();
+    void LinkArchivIfPossible();
     void OpenArchiv(bool testSize);
     void CloseArchiv() { Archiv->Close(); }
     void ApplyArchivModus();
     void SetArchivClubFilter();
     void EnableArchivControls();
-    void InsertArchivTeiln();
-    QString LegOfArchivTeiln();
+    void FillLaeuferFromArchiv();
+    QString OtherLegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
     // Whether new clubs get numbers that the archive doesn't use. Set when the window opens.

@@ -106,7 +106,7 @@ void TQVZielChipsZuordnenForm::ApplyZeitFormat() {
 
 void TQVZielChipsZuordnenForm::RefreshLists() {
     std::vector<TCardRow> rows;
-    if (tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadCardList(db); })) {
+    if (tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadRunnersAndCards(db); })) {
         const QScopedValueRollback filling(isFilling_, true);
         FillCardGrid(*tvReserve, rows, [](auto& row) { return row.IsReserve && row.ChipNr > 0; });
         FillCardGrid(*tvLaeufer, rows, [](auto& row) { return !row.IsReserve; });
@@ -151,14 +151,14 @@ void TQVZielChipsZuordnenForm::HandleFocusedCardChange() {
 QString TQVZielChipsZuordnenForm::SwapPartnerText() {
     QString text;
     tables_.RunShowingErrors([&](TCardTables& db) {
-        if (swapPartner_ && LocateCardRunner(db, *swapPartner_)) text = RunnerText(db, Style());
+        if (swapPartner_ && LocateCardRunner(db, *swapPartner_)) text = RunnerText(db, Formats());
     });
     return text;
 }
 
 void TQVZielChipsZuordnenForm::ShowCourseFit(TListedCard reserve, TListedCard runner) {
     tables_.RunShowingErrors([&](TCardTables& db) {
-        std::optional<TChipSatz> card = db.LoadCard(reserve.IdNr);
+        std::optional<TChipSatz> card = db.LocateAndLoadCard(reserve.IdNr);
         if (!card || !LocateCardRunner(db, runner)) return;
         db.Check(*card);
         if (HasOnlyOldPunches(db.WK, *card)) {
@@ -196,7 +196,7 @@ void TQVZielChipsZuordnenForm::SwapOrReplaceCard() {
                                             GetTeilnStLNr(db.TeilnSt), later);
             });
             db.Refresh();
-            WriteCardLines(ReportWriter, first, db, Style());
+            WriteCardLines(ReportWriter, first, db, Formats());
             return second;
         });
 }
@@ -212,7 +212,7 @@ void TQVZielChipsZuordnenForm::ConfirmAndRun(const QString& question, const TCom
         const TStoredCard stored = command(db, reserve.value_or(TListedCard{}), *runner);
         db.Refresh();
         AssignTimeFromCard(db, stored);
-        WriteCardLines(ReportWriter, stored, db, Style());
+        WriteCardLines(ReportWriter, stored, db, Formats());
     });
     Guarded(TFinishLog::ApplyEntryChanges);
     fld_Suchen->setText({}); // so that the next number isn't appended to this one

@@ -9,13 +9,14 @@
 #include "finish/cards/ManualDecision.h"
 #include "framework/basics/ZNML.h"
 
-std::function<TMoveRadioPunches> MoveRadioPunches =
+std::function<TRunAndReassignRadioPunches> RunAndReassignRadioPunches =
     [](const std::vector<TListedCard>&, const std::function<void()>& command) { command(); };
 
 template <class Command>
-static auto RunMovingRadioPunches(const std::vector<TListedCard>& cards, const Command& command) {
+static auto MoveCardsAndRadioPunches(const std::vector<TListedCard>& cards,
+                                     const Command& command) {
     decltype(command()) stored;
-    MoveRadioPunches(cards, [&] { stored = command(); });
+    RunAndReassignRadioPunches(cards, [&] { stored = command(); });
     return stored;
 }
 
@@ -35,7 +36,7 @@ namespace {
 // Makes the runner the current record. Throws if his card isn't the one that the user saw.
 std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& seen) {
     if (!LocateCardRunner(db, seen)) ThrowCardChanged();
-    std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
+    std::optional<TChipSatz> card = db.LocateAndLoadCard(seen.IdNr);
     if ((card ? card->ChipNr : 0) != seen.ChipNr) ThrowCardChanged();
     db.LocateOrThrow(seen.IdNr);
     return card;
@@ -86,7 +87,7 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     } else {
         isRented |= IsCardRented(db); // the runner was entered with a rented card
     }
-    DeleteReserveCardAndTeam(db, reserve.IdNr);
+    DeleteCardAndReserveTeam(db, reserve.IdNr);
     const TStoredCard stored = StoreCard(db, runner.IdNr, card, manualNCKen);
     StoreCardRented(db, stored.IdNr, isRented);
     db.LocateOrThrow(stored.IdNr);
@@ -156,26 +157,26 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
 } // namespace
 
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return RunMovingRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
+    return MoveCardsAndRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
 }
 
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return RunMovingRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
+    return MoveCardsAndRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
 }
 
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
-    return RunMovingRadioPunches({runner}, [&] { return Unassign(db, runner); });
+    return MoveCardsAndRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
 std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
                                      const TListedCard& second) {
-    return RunMovingRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
+    return MoveCardsAndRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> former = db.LoadCard(seen.IdNr);
+    const std::optional<TChipSatz> former = db.LocateAndLoadCard(seen.IdNr);
     if (!former || !former->IsEqual(seen) || former->Stempel.Count() != seen.Stempel.Count()) {
         ThrowCardChanged();
     }

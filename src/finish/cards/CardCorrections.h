@@ -19,9 +19,9 @@ struct TListedCard {
 
 // Runs a command that moves cards to other runners, and moves their punches at radio controls too.
 // The default only runs the command.
-using TMoveRadioPunches = void(const std::vector<TListedCard>& cards,
-                               const std::function<void()>& command);
-extern std::function<TMoveRadioPunches> MoveRadioPunches;
+using TRunAndReassignRadioPunches = void(const std::vector<TListedCard>& cards,
+                                         const std::function<void()>& command);
+extern std::function<TRunAndReassignRadioPunches> RunAndReassignRadioPunches;
 
 // Makes the card's runner the current record, or returns false if he isn't found. Updates seen.IdNr
 // if his IdNr has changed.
@@ -48,7 +48,7 @@ struct TCardCorrection {
     std::optional<int> NCKen = {};
 };
 
-// Applies the correction to `seen`, the card as LoadCard() returned it. If people haven't set a
-// result code, the corrected card decides it. Returns the runner's IdNr, which may change on a leg
-// with extra runners.
+// Applies the correction to `seen`, the card as LocateAndLoadCard() returned it. If people haven't
+// set a result code, the corrected card decides it. Returns the runner's IdNr, which may change on
+// a leg with extra runners.
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);

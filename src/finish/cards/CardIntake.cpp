@@ -81,8 +81,8 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZielStempel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsZielBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
-    if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
-        stored.ZielStempel = card.GetZeitWithDay(card.ZielStempel);
+    if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempelOfRun()) {
+        stored.ZielStempel = card.GetZeitByWeekday(card.ZielStempel);
     }
     stored.IsReserve = db.IsReserve();
     stored.HadRun = IsChipRead(card.IdNr, db.Chip);
@@ -197,7 +197,7 @@ static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChip
 }
 
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
-    std::optional<TChipSatz> former = db.LoadCard(idNr);
+    std::optional<TChipSatz> former = db.LocateAndLoadCard(idNr);
     if (former && onlyIfNewer && former->LeseZeit >= card.LeseZeit && IsSameRun(*former, card)) {
         TStoredCard stored = BuildStoredCard(db, *former);
         stored.IsOutdated = true;
@@ -227,11 +227,11 @@ int CreateReserveRunner(TCardTables& db) {
 }
 
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> manualNCKen) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), manualNCKen);
+    return ReplaceCard(db, idNr, std::move(card), db.LocateAndLoadCard(idNr), manualNCKen);
 }
 
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
-    std::optional<TChipSatz> main = db.LoadCard(idNr);
+    std::optional<TChipSatz> main = db.LocateAndLoadCard(idNr);
     if (!main) throw EError(MLText("Dieser Laeufer hat keinen gelesenen Chip.").toStdString());
     const TWKZeit former = db.Ziel();
     const TManualDecision decision = ManualDecisionOf(db, &*main);
@@ -240,13 +240,13 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     }
     second.CheckDazeZielStempel();
     second.Check({main->Sollposten, main->Start, main->Ziel});
-    const bool takesZiel = !main->HasZielStempel() && second.HasZielStempel();
+    const bool takesZiel = !main->HasZielStempelOfRun() && second.HasZielStempelOfRun();
     if (takesZiel) main->ZielStempel = second.ZielStempel;
 
     const int chipTeam = CheckMergeChipTeam(db.Teiln, db.TeilnSt);
     const bool takesPunches = DoMergeChips(db.WK, true, chipTeam, *main, second);
     db.Refresh();
-    if (chipTeam < 0 && FindReserveHolder(db, second) < 0) {
+    if (chipTeam < 0 && FindReserveHolderOfRun(db, second) < 0) {
         StoreCard(db, CreateReserveRunner(db), second);
     }
 
@@ -269,7 +269,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     return stored;
 }
 
-void DeleteReserveCardAndTeam(TCardTables& db, int idNr) {
+void DeleteCardAndReserveTeam(TCardTables& db, int idNr) {
     db.LocateOrThrow(idNr);
     DeleteChip(idNr, db.Chip);
     if (IsReserveTeam(db.Teiln)) {
@@ -291,7 +291,7 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
     read.IdNr = -1;
     read.CheckDazeZielStempel();
     const TCardOwner owner = FindCardOwner(db, read, options.IsDazetag);
-    const int holder = FindReserveHolder(db, read);
+    const int holder = FindReserveHolderOfRun(db, read);
 
     TStoredCard stored;
     if (owner.IsSecondCard) {
@@ -299,7 +299,7 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
         stored = MergeSecondCard(db, owner.IdNr, read);
     } else if (owner.IdNr >= 0) {
         if (holder >= 0)
-            DeleteReserveCardAndTeam(db, holder); // the card's runner has been entered since
+            DeleteCardAndReserveTeam(db, holder); // the card's runner has been entered since
         stored = StoreReading(db, owner.IdNr, read, options.OnlyIfNewer);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
     } else {

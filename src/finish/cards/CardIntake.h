@@ -79,4 +79,4 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.
-void DeleteReserveCardAndTeam(TCardTables& db, int idNr);
+void DeleteCardAndReserveTeam(TCardTables& db, int idNr);

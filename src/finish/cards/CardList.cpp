@@ -60,21 +60,21 @@ private:
 
 } // namespace
 
-std::map<int, TChipSatz> ReadCards(TCardTables& db) {
+std::map<int, TChipSatz> ReadCardsByRunner(TCardTables& db) {
     std::map<int, TChipSatz> cards;
     ForEachRecord(db.Chip, [&](TDataSet& record) {
         if (Number(record, Chip::TbNr) != 1) return;
         if (!WasCardRead(Number(record, Chip::ChipCnt), Number(record, Chip::ChipNr))) return;
         const int idNr = Number(record, Chip::IdNr);
-        cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
+        cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecords(record);
     });
     return cards;
 }
 
-std::vector<TCardRow> ReadCardList(TCardTables& db) {
+std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db) {
     db.Refresh();
     const TRace race = ReadAllTeams(db);
-    std::map<int, TChipSatz> cards = ReadCards(db);
+    std::map<int, TChipSatz> cards = ReadCardsByRunner(db);
     TChecker checker(db);
 
     std::vector<const TRaceTeam*> teams;

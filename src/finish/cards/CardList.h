@@ -25,7 +25,7 @@ struct TCardRow {
 
 // Returns the runners by start number and leg, without empty places for extra runners and without
 // the second record of an extra runner who counts for his team.
-std::vector<TCardRow> ReadCardList(TCardTables& db);
+std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db);
 
 // Returns the cards by the runner's IdNr. Check() hasn't been called for them.
-std::map<int, TChipSatz> ReadCards(TCardTables& db);
+std::map<int, TChipSatz> ReadCardsByRunner(TCardTables& db);

@@ -6,7 +6,7 @@
 #include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
-std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
+std::set<int> FindLogEntries(TKarteiTable& log, const char* index, int value) {
     std::set<int> entries;
     log.SetIndexName(index);
     log.SetRange({value}, {value});
@@ -19,8 +19,8 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
 
 // Makes the log entry with this run the current record. Returns its RecordIdNr, or 0 if there is
 // none. Ignores a later run on the same uncleared card.
-static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
-    for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
+static int LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
+    for (const int recordIdNr : FindLogEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
         if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
             IsRepeat(entry, card)) {
@@ -61,12 +61,12 @@ TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner
 
 // --- The memory of a reader ---
 
-void TMemoryCards::WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards) {
+void TMemoryCards::WriteMissingTo(TKarteiTable& log, const std::vector<TChipSatz>& cards) {
     log.Open();
     TTableTransaction transaction(log);
     std::map<int, TLogEntryRunner> entries;
     for (const TChipSatz& card : cards) {
-        int number = FindLogEntryOfRun(wk_, log, card);
+        int number = LocateLogEntryOfRun(wk_, log, card);
         if (number == 0) {
             TChipSatz entry = card;
             entry.IdNr = LogIdNr::Nobody;
@@ -85,13 +85,13 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
-        WriteTo(log, cards);
+        WriteMissingTo(log, cards);
     });
     if (outcome) return;
     qWarning() << outcome.Error;
     TKarteiTable log;
     wk_.CheckNotfallChipLogDB(0, log);
-    WriteTo(log, cards);
+    WriteMissingTo(log, cards);
     entries_.clear(); // no runners are written to the emergency log
 }
 

@@ -16,7 +16,7 @@ constexpr int Notfall = -10; // read in the emergency mode
 } // namespace LogIdNr
 
 // Returns the RecordIdNr of each entry with this value in the index.
-std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
+std::set<int> FindLogEntries(TKarteiTable& log, const char* index, int value);
 
 // The runner of a stored card, to be written to the card's log entry.
 struct TLogEntryRunner {
@@ -46,7 +46,7 @@ public:
     void QueueRunnerToLog(int card, int idNr);
 
 private:
-    void WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards);
+    void WriteMissingTo(TKarteiTable& log, const std::vector<TChipSatz>& cards);
 
     TQVWKDaten& wk_;
     std::map<int, TLogEntryRunner> entries_; // by the card's IdNr

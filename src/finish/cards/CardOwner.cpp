@@ -40,14 +40,14 @@ std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char*
 }
 
 // Returns all runners of each team in which somebody has this card number in `field`.
-TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
+TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr) {
     const bool byDazetag = field == QLatin1String(TeilnSt::Num2);
     const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
     TCandidates candidates;
     for (const int team : RunnerValuesWhere(db, TeilnSt::StIdNr, field, chipNr)) {
         if (!db.Teiln.Locate(Teiln::IdNr, team) || db.IsReserve()) continue;
         for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
-            std::optional<TChipSatz> stored = db.LoadCard(runner.IdNr);
+            std::optional<TChipSatz> stored = db.LocateAndLoadCard(runner.IdNr);
             if (stored && !IsRealRun(db, *stored)) stored.reset();
             TCardHolder entry = ReadCardHolder(db.TeilnSt, db.Teiln, db.Kat);
             entry.Ziel = Zeit::Keine;
@@ -69,7 +69,7 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
 // Returns the entered runner for whom this run is already stored, or -1. If a card wasn't cleared
 // between two legs, the later run also has the earlier punches. So the stored run with the fewest
 // punches counts.
-int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
+int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
     chips.SetIndexName(Chip::ByChipNr);
@@ -81,7 +81,7 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     int found = -1;
     std::size_t punches = 0;
     for (const int idNr : holders) {
-        const std::optional<TChipSatz> stored = db.LoadCard(idNr);
+        const std::optional<TChipSatz> stored = db.LocateAndLoadCard(idNr);
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
@@ -98,7 +98,7 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
 // Returns the times of the last punch and of the reading. The runner had started by then. Both are
 // needed, since a station's clock may be wrong, and a reader's memory may be read only in the
 // evening.
-std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& card) {
+std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
@@ -108,14 +108,15 @@ std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& c
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
-        return &punch != &last && punch.CodeNr == last.CodeNr && card.GetZeitWithDay(punch) < start;
+        return &punch != &last && punch.CodeNr == last.CodeNr &&
+               card.GetZeitByWeekday(punch) < start;
     };
     const bool hasTwoRuns = start <= end && std::ranges::any_of(card.Stempel, isFormer);
     return hasTwoRuns ? start : std::min(FirstPunchTime(card), end);
 }
 
 TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TChipSatz& card) {
-    const std::array<int, 2> times = LatestPossibleStarts(db.WK, card);
+    const std::array<int, 2> times = LastPunchAndReadingTimes(db.WK, card);
     const auto find = [&](auto isWanted) {
         const auto found = std::ranges::find_if(candidates, isWanted);
         return found == candidates.end() ? nullptr : &*found;
@@ -158,7 +159,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
             TCardHolder& holder = holders.emplace_back(one.Entry);
             holder.Punch = BeginOfRun(card, times[0], holder.Start);
         }
-        if (const auto runner = FindRunningHolder(holders)) return owner(due[*runner]);
+        if (const auto runner = FindLikeliestHolder(holders)) return owner(due[*runner]);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!firstHolder) return {};
@@ -222,7 +223,7 @@ bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
         if (race.IsOfRace(moment, card.LeseZeit)) return false;
         if (!last.isValid() || moment > last) last = moment;
     }
-    if (!isRaceTime) return last.isValid() && last < race.FirstValidMoment(start);
+    if (!isRaceTime) return last.isValid() && last < race.EarliestRaceMoment(start);
     constexpr int LongestWait = 3 * Zeit::Stunde;
     const int since = TagesZeit(card.LeseZeit.time()) - TagesZeit(last.time());
     return last.isValid() && (since + Zeit::Tag) % Zeit::Tag > LongestWait;
@@ -240,23 +241,24 @@ bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card) {
 
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
     if (HasOnlyOldPunches(db.WK, card)) return {};
-    if (const int idNr = FindRunnerOfRun(db, card); idNr >= 0)
+    if (const int idNr = FindRunnerWithStoredRun(db, card); idNr >= 0)
         return OwnerOfStoredRun(db, idNr, card.ChipNr);
     std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
     if (byDazetag) fields.push_back(TeilnSt::Num2);
     TCardOwner nobody;
     for (const char* field : fields) {
-        const TCardOwner owner = ChooseOwner(db, FindCandidates(db, field, card.ChipNr), card);
+        const TCardOwner owner =
+            ChooseOwner(db, RunnersOfHolderTeams(db, field, card.ChipNr), card);
         if (owner.IdNr >= 0) return owner;
         if (nobody.OtherRunnerIdNr < 0) nobody = owner;
     }
     return nobody;
 }
 
-int FindReserveHolder(TCardTables& db, const TChipSatz& card) {
+int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card) {
     for (const int idNr : RunnerValuesWhere(db, TeilnSt::IdNr, TeilnSt::ChipNr, card.ChipNr)) {
         if (!db.Locate(idNr) || !db.IsReserve()) continue;
-        const std::optional<TChipSatz> stored = db.LoadCard(idNr);
+        const std::optional<TChipSatz> stored = db.LocateAndLoadCard(idNr);
         if (stored && (IsSameRun(*stored, card) || HasOnlyOldPunches(db.WK, *stored))) return idNr;
     }
     return -1;

@@ -26,7 +26,7 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 
 // Returns the runner in the reserve class who has this card, or -1 if there is none. His stored
 // card must show the same run, or only punches of former days.
-int FindReserveHolder(TCardTables& db, const TChipSatz& card);
+int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
 // card's runner and call db.Check(card) first.

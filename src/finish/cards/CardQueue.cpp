@@ -62,7 +62,7 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
     });
 }
 
-TOutcome TCardQueue::LogAndQueue(std::vector<TBaseControlCard>& cards) {
+TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
     while (!cards.empty()) {
         TWaiting waiting{cards.front()};
         const bool isNotfall =
@@ -80,21 +80,21 @@ TOutcome TCardQueue::LogAndQueue(std::vector<TBaseControlCard>& cards) {
 }
 
 // If the log is locked, keeps the list and tries again later. After other failures, clears the list
-// too, since Recover() queues these cards again without storing them twice.
+// too, since RecoverWaitingCards() queues these cards again without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
 // Continues with the cards that are still waiting in the log. Cards of another race stay there,
 // such as an earlier competition with the same name.
-TOutcome TCardQueue::Recover() {
+TOutcome TCardQueue::RecoverWaitingCards() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
         log.Open();
-        std::set<int> entries = FindEntries(log, Chip::ByIdNr, LogIdNr::Waiting);
+        std::set<int> entries = FindLogEntries(log, Chip::ByIdNr, LogIdNr::Waiting);
         for (const TWaiting& waiting : waiting_) entries.erase(waiting.RecordIdNr);
         for (const int recordIdNr : entries) {
             TChipSatz chip(wk_, recordIdNr);
@@ -171,7 +171,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 // Begins with the cards that were tried least, so that a team that somebody is editing doesn't hold
 // up the others. The readings of one card keep their order, which decides to which legs they
 // belong.
-void TCardQueue::StoreWaiting(bool withRetries) {
+void TCardQueue::StoreWaitingCards(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
         if (withRetries) WriteRunnersToChipLog();
     });

@@ -1,18 +1,19 @@
 // Brings cards from the reader to their runners, and never loses one.
 //
-//     const TOutcome logged = queue.LogAndQueue(treiber.ControlcardListe);
+//     const TOutcome logged = queue.MoveToLogAndQueue(treiber.ControlcardListe);
 //     if (logged) treiber.SetSignal(true);
-//     queue.StoreWaiting(false);
-//     … while cards wait, from a timer: queue.StoreWaiting(true);
+//     queue.StoreWaitingCards(false);
+//     … while cards wait, from a timer: queue.StoreWaitingCards(true);
 //
-// - LogAndQueue() writes each card to the chip log on this PC, marked as waiting.
-// - StoreWaiting() stores the card and its result together in the competition.
-// - The log entry gets its runner when the next card is logged, or by StoreWaiting(true). A commit
+// - MoveToLogAndQueue() writes each card to the chip log on this PC, marked as waiting.
+// - StoreWaitingCards() stores the card and its result together in the competition.
+// - The log entry gets its runner when the next card is logged, or by StoreWaitingCards(true). A
+// commit
 //   of its own would delay the card on a slow disk.
 //
 // A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
-// the next Recover() finds the card in the log. A card also waits until the disk has confirmed it.
-// Further attempts store nothing twice.
+// the next RecoverWaitingCards() finds the card in the log. A card also waits until the disk has
+// confirmed it. Further attempts store nothing twice.
 //
 // No function throws, shows a message box, processes events or waits long for a lock. If a network
 // share hangs, all windows leave the folder alone for a moment, so that new cards are logged and
@@ -46,17 +47,17 @@ public:
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
     // from the list once it is on the disk.
-    TOutcome LogAndQueue(std::vector<TBaseControlCard>& cards);
+    TOutcome MoveToLogAndQueue(std::vector<TBaseControlCard>& cards);
     // Stores new cards. With `withRetries`, also retries cards that couldn't be stored before, and
     // writes the runners of stored cards to the log.
-    void StoreWaiting(bool withRetries);
+    void StoreWaitingCards(bool withRetries);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
     // Runs a window's work in the competition's folder, unless a call there has just hung.
     static void RunUnlessFolderHangs(const std::function<void()>& work);
 
     // Returns whether a card waits only because another PC is storing something for a moment.
     bool HasBrieflyLockedCard() const;
-    TOutcome Recover();
+    TOutcome RecoverWaitingCards();
 
     QList<int> WaitingChipNrs() const;
     QString LastError() const { return lastError_; } // why cards wait

@@ -18,7 +18,7 @@ static constexpr int MostNamed = 25; // the box must fit on the screen
 
 // Returns the runners whose card was read. Extra runners come last, since a new result may move
 // them to the leg's first record.
-static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<int>& teams) {
+static std::vector<int> RunnersWithReadCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;
     for (TRecordReader card(cards); card.Next();) {
@@ -35,8 +35,8 @@ static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<in
     return runners;
 }
 
-static void RecheckAndListChanged(const std::set<int>& teams, QStringList& changed) {
-    const std::vector<int> runners = RunnersWithCards(*AktWK(), teams);
+static void CorrectAndListChanged(const std::set<int>& teams, QStringList& changed) {
+    const std::vector<int> runners = RunnersWithReadCards(*AktWK(), teams);
     if (runners.empty()) return;
     TCardTables db(*AktWK());
     db.Refresh();
@@ -58,7 +58,7 @@ void InstallCardRecheck() {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TFinishLog::ApplyEntryChanges(); // stores times that didn't fit the former start
-            RecheckAndListChanged(teams, texts);
+            CorrectAndListChanged(teams, texts);
         });
         if (!texts.isEmpty()) {
             const QString count = QString(" %1").arg(texts.size());
@@ -72,7 +72,7 @@ void InstallCardRecheck() {
         if (texts.isEmpty()) return;
         PostCall(qApp, [texts] { // a dialog may be about to close
             ProcessMessages();   // activates the window behind the dialog
-            if (QWidget* const form = ActiveForm())
+            if (QWidget* const form = ActiveOrMainForm())
                 ShowNonModalMeldung(form, MLText("Code-Kontrolle"), texts.join('\n'));
         });
     };

@@ -58,7 +58,7 @@ void TCardTables::LocateOrThrow(int idNr) {
         throw EError(MLText("Der Laeufer wurde inzwischen geloescht.").toStdString());
 }
 
-std::optional<TChipSatz> TCardTables::LoadCard(int idNr) {
+std::optional<TChipSatz> TCardTables::LocateAndLoadCard(int idNr) {
     TChipSatz card(WK, idNr);
     if (!Locate(idNr) || !IsChipRead(idNr, Chip) || !card.ReadFromDB(Chip)) return {};
     Check(card);

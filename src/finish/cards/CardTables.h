@@ -1,7 +1,7 @@
 // The tables that match a read card to its runner, his team and his course.
 //
 //     TCardTables db(*AktWK());
-//     if (const std::optional<TChipSatz> card = db.LoadCard(teilnSt)) …
+//     if (const std::optional<TChipSatz> card = db.LocateAndLoadCard(teilnSt)) …
 //
 // The tables are open as long as the object exists. After an exception create a new object, since
 // the tables may be closed.
@@ -37,7 +37,7 @@ public:
     void LocateOrThrow(int idNr);
 
     // Makes the runner the current record, and returns his stored card after Check().
-    std::optional<TChipSatz> LoadCard(int idNr);
+    std::optional<TChipSatz> LocateAndLoadCard(int idNr);
 
     // --- For the current runner ---
 

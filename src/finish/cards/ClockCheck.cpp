@@ -14,7 +14,7 @@ static constexpr int SoonRead = 15 * Zeit::Minute; // from the last control to t
 static constexpr int ManyErrors = 5;
 static constexpr int ManyCards = 10; // more than people read to test the reader
 
-QString WrongDateWarning(const TQVWKDaten& wk) {
+QString WrongDateText(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
 }
@@ -42,7 +42,7 @@ static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, cons
     if (last == card.Stempel.rend()) return {};
     const QDateTime punched = card.GetMoment(*last);
     if (!punched.isValid()) return {};
-    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationClockOffset(card.LeseZeit));
+    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).ClockChangeOffset(card.LeseZeit));
     return static_cast<int>(punched.msecsTo(read) / 10);
 }
 
@@ -70,7 +70,7 @@ QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
     const bool isRehearsal = !isOver && !race.IsDuringRace(card.LeseZeit);
     if (isOver ? !std::exchange(isRaceOverChecked_, true) && IsRaceOver(*AktWK(), card.LeseZeit)
                : isRehearsal && ++rehearsalCount_ == ManyCards) {
-        lines += WrongDateWarning(*AktWK());
+        lines += WrongDateText(*AktWK());
     }
     return lines;
 }

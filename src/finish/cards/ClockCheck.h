@@ -13,7 +13,7 @@ std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 struct TStoredCard;
 
 // Returns the warning that cards count although the race is on another day; translated.
-QString WrongDateWarning(const TQVWKDaten& wk);
+QString WrongDateText(const TQVWKDaten& wk);
 // A race isn't over on a day for which a start is planned, e.g. a chase on the next morning.
 bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 

@@ -57,7 +57,7 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
     if (change.NCKen == Wertung::NichtAngetreten || (isAbsent && !hasStarted && !change.NCKen)) {
         return Wertung::NichtAngetreten;
     }
-    const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
+    const std::optional<TChipSatz> card = db.LocateAndLoadCard(db.IdNr());
     const bool hasRun = card && !IsTrialReading(db, *card);
     const int ofCard =
         hasRun ? NCKenFromCard(*card, change.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
@@ -74,8 +74,8 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         .value_or(ofCard);
 }
 
-TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                TLegResult change) {
+TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                     TLegResult change) {
     const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
@@ -97,7 +97,7 @@ bool HasFewControls(const TChipSatz& card) {
 // begins, then as a trial reading.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
-    const QDateTime begin = race.FirstValidMoment(race.Nullzeit());
+    const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
     if (!race.IsDuringRace(card.LeseZeit)) {
         return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
@@ -124,7 +124,7 @@ bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
     const TRaceKat kat = ReadKatOfTeam(db.Teiln, db.Kat);
     TRaceTeam team;
     team.Kat = &kat;
-    team.Legs = ReadLegs(db.Teiln, db.Kat);
+    team.Legs = ReadLegsOfTeam(db.Teiln, db.Kat);
     return IsTrialReading(db.WK, card, StartStateOf(team, GetTeilnStLNr(db.TeilnSt)));
 }
 

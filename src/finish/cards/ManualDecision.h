@@ -39,8 +39,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
 // Completes `change`, a manual change of teilnStDB's current runner, with the result code that
 // RememberAndComputeNCKen() returns. Opens its own tables in the caller's transaction.
-TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                TLegResult change);
+TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                     TLegResult change);
 
 // Returns whether the card was only tried out at the reader:
 //

@@ -33,11 +33,11 @@ std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel) {
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card) {
     const bool isRun = !card.IsReserve && !card.IsOutdated && !card.IsTrialReading;
     if (!isRun || card.ZielStempel >= Zeit::Keine || UsesZielStempel(db.WK.ChipOptions)) return;
-    const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
+    const std::optional<TChipSatz> read = db.LocateAndLoadCard(card.IdNr);
     if (!read || db.Ziel().Wert < Zeit::Keine) return;
     if (db.WK.ChipOptions.PunchZielzeit) { // uses the punch that the radio control has sent
         const std::vector<TListedCard> cards{{card.IdNr, card.ChipNr, card.Laeufer}};
-        (void)RunUnattended(LockWait, [&] { MoveRadioPunches(cards, [] {}); });
+        (void)RunUnattended(LockWait, [&] { RunAndReassignRadioPunches(cards, [] {}); });
         return db.Refresh();
     }
     TFinishPunch punch{.ChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger()};

@@ -12,7 +12,7 @@ TPunches ControlPunches(const TChipSatz& card) {
     for (const TTeilnStempel& punch : card.Stempel) {
         const bool isReader = card.ChipVersion == ChipTyp::Daze && punch.CodeNr == DazeCode::Reader;
         if (punch.CodeZeit < Zeit::Keine && !isReader)
-            punches.emplace(card.GetZeitWithDay(punch), punch.CodeNr);
+            punches.emplace(card.GetZeitByWeekday(punch), punch.CodeNr);
     }
     return punches;
 }
@@ -20,7 +20,7 @@ TPunches ControlPunches(const TChipSatz& card) {
 TPunches ControlAndFinishPunches(const TChipSatz& card) {
     TPunches punches = ControlPunches(card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine)
-        punches.emplace(card.GetZeitWithDay(card.ZielStempel), 0);
+        punches.emplace(card.GetZeitByWeekday(card.ZielStempel), 0);
     return punches;
 }
 
@@ -50,7 +50,7 @@ bool IsEmptyCard(const TChipSatz& card) {
 }
 
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
-    const auto ziel = [](const TChipSatz& card) { return card.GetZeitWithDay(card.ZielStempel); };
+    const auto ziel = [](const TChipSatz& card) { return card.GetZeitByWeekday(card.ZielStempel); };
     const bool isFinishNew =
         read.ZielStempel.CodeZeit < Zeit::Keine &&
         (stored.ZielStempel.CodeZeit >= Zeit::Keine || ziel(read) > ziel(stored));
@@ -83,7 +83,7 @@ bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =
         stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
-        stored.GetZeitWithDay(stored.ZielStempel) == read.GetZeitWithDay(read.ZielStempel);
+        stored.GetZeitByWeekday(stored.ZielStempel) == read.GetZeitByWeekday(read.ZielStempel);
     return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
            std::ranges::includes(readPunches, storedPunches) &&
            2 * (readPunches.size() - storedPunches.size()) < storedPunches.size();
@@ -103,7 +103,7 @@ bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = ControlAndFinishPunches(later);
         return !punches.empty() &&
-               FirstPunchZeit(punches) > earlier.GetZeitWithDay(earlier.ZielStempel);
+               FirstPunchZeit(punches) > earlier.GetZeitByWeekday(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }

@@ -24,9 +24,9 @@ int CountMissingControls(TCardTables& db, int idNr, const TChipSatz& card) {
 } // namespace
 
 std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) {
-    const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
+    const std::optional<TChipSatz> card = db.LocateAndLoadCard(runner.IdNr);
     if (!card || db.IsReserve()) return {};
-    const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
+    const TRaceLegs legs = ReadLegsOfTeam(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     // Leaves out legs with extra runners: they start together, and the leg's record belongs to the
     // best runner.
@@ -36,7 +36,7 @@ std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) 
     for (const TTeilnStZeile& mate :
          RunnersOfTeam(db, db.Teiln.FieldByName(Teiln::IdNr).AsInteger())) {
         if (mate.LNr == lNr || !isSingle(lNr) || !isSingle(mate.LNr)) continue;
-        const std::optional<TChipSatz> mateCard = db.LoadCard(mate.IdNr);
+        const std::optional<TChipSatz> mateCard = db.LocateAndLoadCard(mate.IdNr);
         if (!mateCard) continue;
         const bool isLater = mate.LNr > lNr;
         const TChipSatz &ofEarlier = isLater ? *card : *mateCard,

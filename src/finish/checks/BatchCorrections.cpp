@@ -61,7 +61,7 @@ std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& 
 std::vector<TCorrectedRunner> RecheckAndCorrectCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
-        const std::optional<TChipSatz> card = db.LoadCard(idNr);
+        const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
         if (!card || IsTrialReading(db, *card)) return;
         const auto result = CorrectedResult(*card, db.Ziel());
         if (!result || ManualDecisionOf(db, &*card).NCKen) return;
@@ -74,7 +74,7 @@ std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span
                                                       int codeNr) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
-        std::optional<TChipSatz> card = db.LoadCard(idNr);
+        std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
         if (!card || IsTrialReading(db, *card)) return;
         const TManualDecision decision = ManualDecisionOf(db, &*card);
@@ -88,13 +88,14 @@ std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span
 
 // --- Runners who didn't start ---
 
-std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
+std::vector<int> SetNotStartedAndListSkipped(TCardTables& db, std::span<const int> idNrs,
+                                             bool isNotStarted) {
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
         // Also accepts "OK": another correction may already have removed "N Ang".
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
-        const std::optional<TChipSatz> card = db.LoadCard(idNr);
+        const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
     // Corrects extra runners last: one of them may then count for the team, which changes the leg's

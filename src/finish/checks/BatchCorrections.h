@@ -39,4 +39,5 @@ std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span
 
 // Changes the result code from OK to "N Ang" (not started), or back, in batches. Returns the
 // runners whom it has left unchanged, because they have a finish or another result code.
-std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);
+std::vector<int> SetNotStartedAndListSkipped(TCardTables& db, std::span<const int> idNrs,
+                                             bool isNotStarted);

@@ -79,7 +79,7 @@ static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     };
     const auto first = std::ranges::find_if(card.Stempel, isOfRun);
     if (first == card.Stempel.end() || start >= Zeit::Keine) return false;
-    const int begin = card.GetZeitWithDay(*first);
+    const int begin = card.GetZeitByWeekday(*first);
     return begin - start > (LastPunchTime(card) - begin) / 2;
 }
 
@@ -89,7 +89,7 @@ TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {
         db.Refresh();
         TChipSatz reserve(wk_);
         reserve.AddReservePosten(db.PosReserv);
-        cards_ = ReadCards(db);
+        cards_ = ReadCardsByRunner(db);
         for (auto& [idNr, card] : *cards_) card.ReservePosten = reserve.ReservePosten;
     }
     const auto card = cards_->find(laeufer.IdNr);
@@ -112,7 +112,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     const int read = race_.SignedZeitAt(laeufer.LeseZeit);
     const int latest = LatestStartOf(laeufer);
     const TZielLaeufer* const mate =
-        std::min(ziel, read) < latest ? FindMissingPredecessor(laeufer) : nullptr;
+        std::min(ziel, read) < latest ? FindUnseenPredecessor(laeufer) : nullptr;
     const int sentOff = mate ? Zeit::Keine : latest;
     const bool isRaceTime = race_.IsDuringRace(laeufer.LeseZeit);
     // If the finish is before the runner's start, a teammate has run with his card.
@@ -203,7 +203,7 @@ int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
 }
 
 // Returns the previous runner if he may still be out, otherwise null.
-const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& laeufer) const {
+const TZielLaeufer* TFinishCheck::FindUnseenPredecessor(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
@@ -281,7 +281,7 @@ bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
         FinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
     return std::ranges::any_of(closeFinishes, [&](const auto& finish) {
         const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
-        if (!team->HasNearlySameTotal(*laeufer.Staffel)) return false;
+        if (!team->HasSlightlyDifferentTotal(*laeufer.Staffel)) return false;
         return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
             return sightings_.CanFinishesBeSwapped(laeufer, *rival);
         });
@@ -350,7 +350,7 @@ bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
             return haveAllDroppedOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish = !sightings_.HasSharedChip(*former) &&
                                  sightings_.FindSubstituteZiel(*former, former->Start);
-        return wasAtFinish || FindUntimedZielStempel(*former) || CanBeBack(*former);
+        return wasAtFinish || FindUntimedZielStempel(*former) || IsKnownToBeBack(*former);
     });
 }
 
@@ -362,7 +362,7 @@ bool TFinishCheck::CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const 
     });
 }
 
-bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsKnownToBeBack(const TZielLaeufer& laeufer) const {
     return IsCardReadAfterRun(laeufer) || IsZielOfRace(laeufer);
 }
 
@@ -403,7 +403,7 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     return mayBeOut ? TFinishIssue::Missing : TFinishIssue::NotStarted;
 }
 
-std::map<int, TFinishCount> TFinishCheck::CountMissing() const {
+std::map<int, TFinishCount> TFinishCheck::CountMissingByKat() const {
     std::map<int, TFinishCount> counts;
     for (const TRaceKat& kat : snapshot_.Kategorien()) {
         if (!kat.IsReserve()) counts[kat.KatNr] = {};
@@ -449,7 +449,7 @@ std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int l
     return runners;
 }
 
-TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg) {
+TXtraVerdict XtraLegVerdict(const TZielStaffel& staffel, int leg) {
     const TWKZeit ziel = TWKZeit().Init(staffel.Leg(leg).Ziel, staffel.Leg(leg).Einzel.NCKen);
     if (ziel.IsNull()) return TXtraVerdict::NotFinished;
     const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(staffel, leg);

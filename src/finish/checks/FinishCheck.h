@@ -39,7 +39,7 @@ public:
     // Returns false for vacant places where nobody is entered, and for reserve teams.
     static bool TakesPart(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
-    std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
+    std::map<int, TFinishCount> CountMissingByKat() const; // by KatNr, without the reserve class
     // Returns the cards that were read since the first start, but belong to no entered runner. They
     // are stored in the reserve class. The runners who carried them are back.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
@@ -77,11 +77,11 @@ private:
     int SureStartOf(const TZielLaeufer& laeufer) const;
     int LatestStartOf(const TZielLaeufer& laeufer) const;
     int ComputeLatestStart(const TZielLaeufer& laeufer) const;
-    const TZielLaeufer* FindMissingPredecessor(const TZielLaeufer& laeufer) const;
+    const TZielLaeufer* FindUnseenPredecessor(const TZielLaeufer& laeufer) const;
     int FindReturnTime(const TZielLaeufer& laeufer) const;
     bool IsHandoverPossible(const TZielLaeufer& laeufer) const;
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
-    bool CanBeBack(const TZielLaeufer& laeufer) const;
+    bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     // Returns the finishes between these times in the runner's class and leg, including his own.
     auto FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
@@ -109,4 +109,4 @@ enum class TXtraVerdict { NotFinished, NotClassified, NotFastest, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);
 // Returns whether a leg with extra runners has the right result for the team.
-TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg);
+TXtraVerdict XtraLegVerdict(const TZielStaffel& staffel, int leg);

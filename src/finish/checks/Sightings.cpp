@@ -13,14 +13,14 @@ namespace {
 constexpr int ReadAhead = 200; // records
 
 // Returns false for stations that runners use only before or after their run.
-bool IsCourseStation(int modeId) {
+bool IsPunchStation(int modeId) {
     const int notOnTheWay[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
                                SIMode::AirMaintenance, SIMode::Dongle};
     return std::ranges::find(notOnTheWay, modeId) == std::end(notOnTheWay);
 }
 
 // Returns when the memory of each station was last read, by the station's serial number.
-QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
+QHash<int, QDateTime> ReadStationLesezeiten(const TQVWKDaten& wk) {
     TTableCursor table(wk.CreateWKTable(SIStation::Table));
     QHash<int, QDateTime> read;
     for (table.First(); !table.Eof(); table.Next()) {
@@ -59,7 +59,7 @@ bool TSightings::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) con
 }
 
 void TSightings::ReadStations(const TQVWKDaten& wk) {
-    const QHash<int, QDateTime> lesezeiten = ReadLesezeiten(wk);
+    const QHash<int, QDateTime> lesezeiten = ReadStationLesezeiten(wk);
     std::map<std::tuple<int, int, int>, TReadStation> stations;
     TStationPunches punches = ReadStationPunches(wk);
     std::ranges::stable_sort(punches, {}, &TStationPunch::WKZeit);
@@ -71,13 +71,13 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
         station = {punch.Boardnumber,      punch.CodeNr,
                    punch.ModeId,           read,
                    station.PunchCount + 1, station.OldPunchCount + !isOfRace};
-        if (!IsCourseStation(punch.ModeId)) continue;
+        if (!IsPunchStation(punch.ModeId)) continue;
         stationPunches_[punch.ChipNr].push_back(
             {.opTyp = GetSIModeOpTyp(punch.ModeId),
              .CodeNr = punch.CodeNr,
              .ChipNr = punch.ChipNr,
              .WKZeit = punch.WKZeit,
-             .Moment = LastMomentWith(punch.CodeTag, punch.CodeZeit, seen),
+             .Moment = LastMomentAllowingFastClock(punch.CodeTag, punch.CodeZeit, seen),
              .IsSure = isOfRace});
     }
     for (const auto& [key, station] : stations) stationList_.push_back(station);
@@ -124,7 +124,7 @@ void TSightings::AddLoggedZiele(const TQVWKDaten& wk, const std::vector<TLogRow>
                  .CodeNr = row.CodeNr,
                  .ChipNr = row.ChipNr,
                  .WKZeit = zeiten.GetWKZeitsc6(tag, row.ChipStempel),
-                 .Moment = LastMomentWith(tag, row.ChipStempel, row.Lesezeit),
+                 .Moment = LastMomentAllowingFastClock(tag, row.ChipStempel, row.Lesezeit),
                  .IsSure = IsOfRace(tag, row.ChipStempel, row.Lesezeit)});
         }
     }
@@ -173,7 +173,7 @@ bool TSightings::CanFinishesBeSwapped(const TZielLaeufer& laeufer,
     });
 }
 
-int TSightings::CountStationPunches(int opTyp) const {
+int TSightings::CountStationPunchesOfRace(int opTyp) const {
     int count = 0;
     for (const TReadStation& station : stationList_) {
         if (GetSIModeOpTyp(station.ModeId) == opTyp)
@@ -200,7 +200,7 @@ bool TSightings::HasSharedChip(const TZielLaeufer& laeufer) const {
 }
 
 // Returns whether the punch belongs to a runner who had the card earlier, or still has it.
-bool TSightings::IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
+bool TSightings::IsOfEarlierHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
     const auto [begin, end] = holders_.equal_range(punch.ChipNr);
     return std::any_of(begin, end, [&](const TZielLaeufer* other) {
         const bool isFormer = other != &laeufer && other->Start < laeufer.Start;
@@ -217,7 +217,7 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
     TSightingList punches;
     if (chipNr > 0) {
         for (const TSighting& punch : stationPunches_.value(chipNr)) {
-            if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
+            if (!IsOfEarlierHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
     // The radio punches of a leg come from all its runners. Those without a card number belong to
@@ -270,7 +270,7 @@ std::optional<TSighting> TSightings::FindUntimedZielStempel(const TZielLaeufer& 
     if (laeufer.ChipNr <= 0) return last;
     for (const TSighting& punch : untimed_.value(laeufer.ChipNr)) {
         const bool isLater = !last || punch.WKZeit >= last->WKZeit;
-        if (isLater && !IsOfOtherHolder(punch, laeufer)) last = punch;
+        if (isLater && !IsOfEarlierHolder(punch, laeufer)) last = punch;
     }
     return last;
 }

@@ -46,7 +46,7 @@ public:
     // --- Of stations. opTyp says what they were set to: start, check, clear or finish ---
 
     const std::vector<TReadStation>& Stations() const { return stationList_; }
-    int CountStationPunches(int opTyp) const; // of this race, also those without a time
+    int CountStationPunchesOfRace(int opTyp) const; // of this race, also those without a time
     std::optional<int> FindFirstStationTime(int chipNr, int opTyp) const;
 
     // --- Of stations and radio controls ---
@@ -84,7 +84,7 @@ private:
     bool IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const;
     std::vector<TLogRow> LoggedZieleOf(const TZielLaeufer& laeufer) const;
     bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
-    bool IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& laeufer) const;
+    bool IsOfEarlierHolder(const TSighting& punch, const TZielLaeufer& laeufer) const;
 
     const TRaceDay race_;
     QDateTime latestReadout_;

@@ -19,7 +19,7 @@ std::vector<int> TZielStaffel::XtraLegs() const {
 
 // The designation (StBez) of a vacant place counts only if it is a name. A number may be left from
 // a former team.
-static bool HasEnteredRunner(const TZielStaffel& staffel) {
+static bool SeemsOccupied(const TZielStaffel& staffel) {
     static const QRegularExpression name("\\p{L}{2}");
     return staffel.StBez.contains(name) ||
            std::ranges::any_of(staffel.Laeufer, [](const TZielLaeufer& laeufer) {
@@ -50,7 +50,7 @@ public:
             }
         }
         staffel.Runners.clear(); // Laeufer has the runners whom lists show
-        staffel.IsUnoccupied = staffel.IsVakant() && !HasEnteredRunner(staffel);
+        staffel.IsUnoccupied = staffel.IsVakant() && !SeemsOccupied(staffel);
     }
 
 private:

@@ -84,12 +84,12 @@ void TQVZielChipsAuswertenForm::RefreshData() {
     Guarded([this] { shownSettings_.MarkAsShown(); });
     UpdateZeitColumn();
     std::vector<TCardRow> rows;
-    if (!tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadCardList(db); })) return;
+    if (!tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadRunnersAndCards(db); })) return;
     {
         const QScopedValueRollback filling(isFilling_, true);
         FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
     }
-    ShowStoredCard();
+    TryShowFocusedCard();
 }
 
 void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
@@ -102,11 +102,11 @@ void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
 
 // Reads the list again if the focused runner isn't in the listed record any more.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
-    if (!ShowStoredCard()) RefreshData();
+    if (!TryShowFocusedCard()) RefreshData();
 }
 
 // Returns false if the focused card's runner was deleted or moved to another record.
-bool TQVZielChipsAuswertenForm::ShowStoredCard() {
+bool TQVZielChipsAuswertenForm::TryShowFocusedCard() {
     bool isThere = true;
     std::optional<TChipSatz> card;
     TWKZeit ziel;
@@ -115,7 +115,7 @@ bool TQVZielChipsAuswertenForm::ShowStoredCard() {
         tables_.RunShowingErrors([&](TCardTables& db) {
             const int listed = focused->IdNr;
             isThere = LocateCardRunner(db, *focused) && focused->IdNr == listed;
-            if (!isThere || !(card = db.LoadCard(listed))) return;
+            if (!isThere || !(card = db.LocateAndLoadCard(listed))) return;
             ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.ToWKZeit(SSMMSS);
             mergeText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString().simplified();
         });
@@ -163,7 +163,7 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
 
 // If the settings have changed, discards the typed values, since times may now have another
 // meaning.
-void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
+void TQVZielChipsAuswertenForm::AbortIfSettingsChanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
         RefreshData();
@@ -189,7 +189,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         isStored = true;
     };
     while (!isStored) {
-        CheckSettingsUnchanged();
+        AbortIfSettingsChanged();
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);

@@ -39,8 +39,8 @@ protected:
 private:
     void HandleFocusedCardChange();
     void ShowFocusedCard();
-    bool ShowStoredCard();
-    void CheckSettingsUnchanged();
+    bool TryShowFocusedCard();
+    void AbortIfSettingsChanged();
 
     TCardTablesOfForm tables_{this};
     TShownTimeSettings shownSettings_; // the settings for the typed times

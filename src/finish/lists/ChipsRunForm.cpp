@@ -68,7 +68,7 @@ void TChipsRunForm::CorrectQueuedRunners() {
     for (const int idNr : idNrs) {
         const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
         currentIdNrs.push_back(
-            FindCurrentIdNrOfRunner(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
+            LocateRunnerByFormerIdNr(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
         runners[currentIdNrs.back()] = laeufer;
     }
     for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, currentIdNrs)) {

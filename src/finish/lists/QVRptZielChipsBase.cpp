@@ -20,7 +20,7 @@ void TQVRptZielChipsBaseForm::SetListTitel() {
 
 void TQVRptZielChipsBaseForm::BeforeWrite() {
     TZielListForm::BeforeWrite();
-    const TWKZeit anzeige = Style().Anzeige;
+    const TWKZeit anzeige = Formats().Anzeige;
     ChipTeilnRpt.emplace(*AktWK(), -1, anzeige.WKZeitFormat, anzeige.WKZeitAbs && !IsSollReport());
     ChipTeilnRpt->AddReservePosten(PosReservDB);
     RptAnzStempelSpalten = ReportWriter.GetAnzReihenFelder(StempelLayout, Feld::Stempel);
@@ -53,13 +53,13 @@ void TQVRptZielChipsBaseForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
 TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile = TZielListForm::BuildTeilnZeile(laeufer);
     if (!IsStempelReport()) return zeile;
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     zeile.WriteFeld(TimeOfDayText(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);
     for (const auto& [feld, punch] : {std::pair(Feld::ClearStempel, ChipTeilnRpt->ClearStempel),
                                       {Feld::CheckStempel, ChipTeilnRpt->CheckStempel},
                                       {Feld::StartStempel, ChipTeilnRpt->StartStempel},
                                       {Feld::ZielStempel, ChipTeilnRpt->ZielStempel}}) {
-        zeile.WriteFeld(style.ZeitText(punch.CodeZeit), feld);
+        zeile.WriteFeld(formats.ZeitText(punch.CodeZeit), feld);
     }
     return zeile;
 }

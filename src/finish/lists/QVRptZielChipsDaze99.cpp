@@ -60,7 +60,7 @@ void TQVRptZielChipsDaze99Form::WriteSummary(const TDaze99Liste& findings,
 
 void TQVRptZielChipsDaze99Form::WriteDaze99Zeile(const TDaze99ListeItem& finding) {
     TReportFelder zeile = BuildTeilnZeile(*Snapshot().FindLaeufer(finding.IdNr));
-    zeile.WriteFeld(Style().ZeitText(finding.CodeZeit), Feld::Stempel);
+    zeile.WriteFeld(Formats().ZeitText(finding.CodeZeit), Feld::Stempel);
     zeile.WriteFeld(QString::number(finding.CodeNr), Feld::CodeNr);
     zeile.WriteList(finding.IdNr);
 }

@@ -60,7 +60,7 @@ void TQVRptZielChipsPruefStempelForm::ProcessLaeufer(const TZielLaeufer& laeufer
     const int check = atStation.value_or(ChipTeilnRpt->adjustCheckPunch(onCard));
     if (check >= start - fld_MaxDiff->Wert() && check <= start - fld_MinDiff->Wert()) return;
     TReportFelder zeile = BuildTeilnZeile(laeufer);
-    zeile.WriteFeld(Style().ZeitText(check) + (atStation ? "#" : ""), Feld::CheckStempel);
+    zeile.WriteFeld(Formats().ZeitText(check) + (atStation ? "#" : ""), Feld::CheckStempel);
     zeile.WriteList(laeufer.IdNr);
     ++Anz;
 }

@@ -18,7 +18,7 @@ void TQVRptZielChipsSchnellwertungAuswahlForm::DefineLabelFields() {
 }
 
 bool TQVRptZielChipsSchnellwertungAuswahlForm::ReadLabelLayout() {
-    return ReadSplitTicketLayout(*this,
+    return LoadSplitTicketLayout(*this,
                                  [this] { return TQVRptZielChipsBaseForm::ReadLabelLayout(); });
 }
 
@@ -40,9 +40,10 @@ TQVRptZielChipsSchnellwertungAuswahlForm::BuildTeilnZeile(const TZielLaeufer& la
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
-    const int currentIdNr = FindCurrentIdNrOfRunner(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
+    const int currentIdNr =
+        LocateRunnerByFormerIdNr(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
-    WriteSplitTicket(*LabelPrintout, LabelLayout, currentIdNr, *ticketTables_, Style());
+    WriteSplitTicket(*LabelPrintout, LabelLayout, currentIdNr, *ticketTables_, Formats());
 }
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::CloseTables() {

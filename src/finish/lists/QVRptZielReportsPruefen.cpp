@@ -57,7 +57,7 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     write(RptMark::Italic + MLText("Kategorie"), RptMark::Italic + MLText("Anzahl"),
           RptMark::Italic + MLText("Fehlen"));
     TFinishCount sum;
-    for (const auto& [katNr, count] : check_->CountMissing()) {
+    for (const auto& [katNr, count] : check_->CountMissingByKat()) {
         const TRaceKat* const kat = Snapshot().FindKat(katNr);
         write(kat ? kat->KatLang : QString::number(std::max(0, katNr)),
               QString::number(count.Total), QString::number(count.Missing));
@@ -89,7 +89,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
 // Until somebody assigns an unknown card, its runner is listed as missing although he is back.
 void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     const auto isMissing = [](const auto& kat) { return kat.second.Missing > 0; };
-    if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
+    if (std::ranges::none_of(check_->CountMissingByKat(), isMissing)) return;
     QStringList cards;
     for (const TZielLaeufer* laeufer : check_->UnknownCards()) {
         cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDayText(laeufer->LeseZeit));
@@ -131,34 +131,34 @@ void TQVRptZielReportsPruefenForm::WriteVerdict() {
 // --- A line ---
 
 // Returns e.g. "11:23:10 Posten 47 (Bruecke)" or "Disqu, 09:58:00 Check".
-QString TQVRptZielReportsPruefenForm::LastSeenText(const TZielLaeufer& laeufer) const {
+QString TQVRptZielReportsPruefenForm::ResultAndLastSeenText(const TZielLaeufer& laeufer) const {
     QStringList parts;
     if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzel.ToWKZeit(SSMMSS).RptNCText();
     if (const std::optional<TSighting> seen = check_->FindLastSighting(laeufer)) {
-        parts += (*sightingText_)(*seen, Style());
+        parts += (*sightingText_)(*seen, Formats());
     }
     return parts.join(", ");
 }
 
 TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile = TQVRptZielReportsBaseForm::BuildTeilnZeile(laeufer);
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     const TFinishIssue mangel = check_->IssueOf(laeufer);
     const bool isMissing = mangel == TFinishIssue::Missing;
     const std::optional<int> seenStart = check_->Sightings().FindSubstituteStart(laeufer);
     const int start = seenStart.value_or(isMissing ? check_->StartOf(laeufer) : laeufer.Start);
-    zeile.WriteFeld(style.ZeitText(start) + (seenStart ? "#" : ""), Feld::Startzeit);
+    zeile.WriteFeld(formats.ZeitText(start) + (seenStart ? "#" : ""), Feld::Startzeit);
 
     if (laeufer.Ziel == Zeit::Keine && !check_->IsCardReadAfterRun(laeufer)) {
         if (const std::optional<int> seen = check_->Sightings().FindSubstituteZiel(laeufer, start))
-            zeile.WriteFeld(style.ZeitText(*seen) + '#', Feld::Zielzeit);
+            zeile.WriteFeld(formats.ZeitText(*seen) + '#', Feld::Zielzeit);
     } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
         // Adds a "?", since the finish may be of another day.
-        zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit);
+        zeile.WriteFeld(formats.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit);
     }
     if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;
-    zeile.WriteFeld(LastSeenText(laeufer), Feld::Text);
+    zeile.WriteFeld(ResultAndLastSeenText(laeufer), Feld::Text);
     const int running = isMissing ? check_->RunningTime(start) : Zeit::Keine;
-    zeile.WriteFeld(TWKZeit().Init(running, style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
+    zeile.WriteFeld(TWKZeit().Init(running, formats.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     return zeile;
 }

@@ -23,7 +23,7 @@ private:
     void WriteSections();
     void WriteUnknownCards();
     void WriteVerdict();
-    QString LastSeenText(const TZielLaeufer& laeufer) const;
+    QString ResultAndLastSeenText(const TZielLaeufer& laeufer) const;
 
     // These members have values only while the report is being built.
     QDateTime now_;

@@ -16,7 +16,7 @@ static constexpr const char* VerdictTexts[] = {
     "OK",
 };
 
-static bool NeedsCheck(const TZielStaffel& staffel, int leg) {
+static bool MayHaveRunLeg(const TZielStaffel& staffel, int leg) {
     return !staffel.IsUnoccupied && staffel.Leg(leg).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
@@ -46,7 +46,7 @@ TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
 void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         for (const int leg : staffel.XtraLegs()) {
-            if (!NeedsCheck(staffel, leg)) continue;
+            if (!MayHaveRunLeg(staffel, leg)) continue;
             AppendAuswahlRow({}, {{Ausw::IdNr, staffel.IdNr * KeysPerTeam + leg},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, leg},
@@ -61,10 +61,11 @@ void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
 void TQVRptZielReportsXtraForm::WriteRecord(int key, TGridRecord) {
     const TZielStaffel* const staffel = Snapshot().FindStaffel(key / KeysPerTeam);
     const int leg = key % KeysPerTeam;
-    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) || !NeedsCheck(*staffel, leg)) {
+    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) ||
+        !MayHaveRunLeg(*staffel, leg)) {
         return;
     }
-    const TXtraVerdict verdict = GetXtraVerdict(*staffel, leg);
+    const TXtraVerdict verdict = XtraLegVerdict(*staffel, leg);
     if (verdict == TXtraVerdict::OK && fld_ErrorsOnly->isChecked()) return;
 
     const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(*staffel, leg);
@@ -78,8 +79,8 @@ void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel, int 
                                                TXtraVerdict verdict) {
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, staffel);
-    zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
-    zeile.WriteFeld(staffel.Leg(leg).Gesamt.ToWKZeit(Style().Anzeige.WKZeitFormat).RptText(),
+    zeile.WriteFeld(Formats().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
+    zeile.WriteFeld(staffel.Leg(leg).Gesamt.ToWKZeit(Formats().Anzeige.WKZeitFormat).RptText(),
                     Feld::Gesamtzeit);
     zeile.WriteFeld(LegText(leg), Feld::LNr);
     zeile.WriteFeld(MLText(VerdictTexts[int(verdict)]), Feld::Text);
@@ -87,7 +88,7 @@ void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel, int 
 }
 
 // Returns e.g. "31:20", "Fehlst(31:20)" or "---".
-static QString ZeitText(TWKZeit zeit) {
+static QString ZeitTextWithNCKen(TWKZeit zeit) {
     if (zeit.IsNull()) return "---";
     const QString text = zeit.RptText();
     const int ncKen = std::exchange(zeit.ncKen, 0);
@@ -99,6 +100,7 @@ void TQVRptZielReportsXtraForm::WriteLaeuferZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile(ReportWriter, 2);
     WriteLaeuferFelder(zeile, laeufer);
     if (!laeufer.Xtra) zeile.WriteFeld(RptMark::Bold + LegText(laeufer.LNr), Feld::LNr);
-    zeile.WriteFeld(ZeitText(laeufer.Einzel.ToWKZeit(Style().Anzeige.WKZeitFormat)), Feld::Zeit);
+    zeile.WriteFeld(ZeitTextWithNCKen(laeufer.Einzel.ToWKZeit(Formats().Anzeige.WKZeitFormat)),
+                    Feld::Zeit);
     zeile.WriteList(laeufer.IdNr);
 }

@@ -30,7 +30,7 @@ constexpr TRunTexts UndoTexts{
     "Diese Teilnehmer wurden wieder zurueckgesetzt.",
     "+++ Es wurden keine passenden Teilnehmer gefunden."};
 
-const TRunTexts& TextsOf(bool setNotStarted) {
+const TRunTexts& RunTextsOf(bool setNotStarted) {
     return setNotStarted ? DetectTexts : UndoTexts;
 }
 
@@ -74,9 +74,9 @@ TQVRptZielSIStationenNotStartedForm::TQVRptZielSIStationenNotStartedForm(QWidget
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
     btn_Start = AddPushButton(BottomPanel, "btn_Start", "Start_Action", DetectTexts.Title,
-                              [this] { Run(true); });
+                              [this] { MarkOrUnmarkNotStarted(true); });
     btn_Undo = AddPushButton(BottomPanel, "btn_Undo", "ZuruecksetzenTOK", UndoTexts.Title,
-                             [this] { Run(false); });
+                             [this] { MarkOrUnmarkNotStarted(false); });
     for (TZNButton* button : {btn_Start, btn_Undo}) button->setMinimumWidth(120);
     BottomPanel->Items->addStretch();
     BottomPanel->show();
@@ -106,7 +106,7 @@ void TQVRptZielSIStationenNotStartedForm::CheckNotStartedEingabe() {
     }
 }
 
-void TQVRptZielSIStationenNotStartedForm::Run(bool setNotStarted) {
+void TQVRptZielSIStationenNotStartedForm::MarkOrUnmarkNotStarted(bool setNotStarted) {
     ClearDlgFehler();
     CheckNotStartedEingabe();
     DoSetNotStartedReport = setNotStarted;
@@ -118,8 +118,8 @@ void TQVRptZielSIStationenNotStartedForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();
     if (isRunning_) return TZielListForm::RefreshReport();
-    ShowGridText("Pruefen Sie links die Einstellungen.\\\\nFalls noetig, waehlen Sie die "
-                 "gewuenschten Teilnehmer aus der Liste.\\\\nKlicken Sie dann auf Start!");
+    ShowInstruction("Pruefen Sie links die Einstellungen.\\\\nFalls noetig, waehlen Sie die "
+                    "gewuenschten Teilnehmer aus der Liste.\\\\nKlicken Sie dann auf Start!");
 }
 
 void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
@@ -132,14 +132,14 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     stationPunchCount_ = 0;
 
     ReportWriter.WriteLeer();
-    WriteBoldLine(MLText(TextsOf(DoSetNotStartedReport).Title) + "  " +
+    WriteBoldLine(MLText(RunTextsOf(DoSetNotStartedReport).Title) + "  " +
                   TimeOfDayText(QDateTime::currentDateTime()));
     ReportWriter.WriteLog(MLText("Anzahl ausgewaehlte Teilnehmer") + ": " + fld_Anz->Caption());
     ReportWriter.WriteLog(MLText(StempelCaption));
     for (const auto& [box, opTyp, countText] : punchKinds_) {
         QString line = "    " + box->text() + ": " + MLText(box->isChecked() ? "Ja" : "Nein");
         if (box->isChecked()) {
-            const int count = check_->Sightings().CountStationPunches(opTyp);
+            const int count = check_->Sightings().CountStationPunchesOfRace(opTyp);
             stationPunchCount_ += count;
             line += QString("  %1 %2").arg(MLText(countText)).arg(count);
         }
@@ -194,7 +194,7 @@ std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
     return ziel && ziel->IsSure == isSure ? ziel : std::nullopt;
 }
 
-bool TQVRptZielSIStationenNotStartedForm::DeferIfUncertain(const TZielLaeufer& laeufer) {
+bool TQVRptZielSIStationenNotStartedForm::SkipIfUncertain(const TZielLaeufer& laeufer) {
     if (FindStartEvidence(*check_, laeufer, false)) {
         doubtful_.push_back(&laeufer);
     } else if (check_->IsStartAhead(laeufer)) {
@@ -218,20 +218,20 @@ void TQVRptZielSIStationenNotStartedForm::ProcessLaeufer(const TZielLaeufer& lae
     // A runner with a finish has run, even if he has no leg time because a handover is missing.
     const bool isOpen = laeufer.NCKen() == Wertung::OK && laeufer.Ziel == Zeit::Keine;
     if (DoSetNotStartedReport ? !isOpen || stationPunchCount_ == 0 : !isMarked) return;
-    if (DoSetNotStartedReport && DeferIfUncertain(laeufer)) return;
+    if (DoSetNotStartedReport && SkipIfUncertain(laeufer)) return;
     WriteTeilnZeile(laeufer);
     TeilnListe.push_back(laeufer.IdNr);
 }
 
-void TQVRptZielSIStationenNotStartedForm::WriteDeferredRunners() {
+void TQVRptZielSIStationenNotStartedForm::WriteSkippedRunners() {
     const TSightingText seenText(*AktWK());
     if (!doubtful_.empty()) {
         WriteBoldLine(MLText("Nicht markiert, weil ein Stempel vielleicht von diesem Lauf ist:") +
                       ' ' + QString::number(doubtful_.size()));
         for (const TZielLaeufer* laeufer : doubtful_) {
             WriteTeilnZeile(*laeufer);
-            ReportWriter.WriteLog("        " +
-                                  seenText(*FindStartEvidence(*check_, *laeufer, false), Style()));
+            ReportWriter.WriteLog(
+                "        " + seenText(*FindStartEvidence(*check_, *laeufer, false), Formats()));
         }
         ReportWriter.WriteLog(" ");
     }
@@ -246,7 +246,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteDeferredRunners() {
 void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     if (!startedAfterAll_.empty()) {
         TCardTables db(*AktWK());
-        SetNotStarted(db, startedAfterAll_, false);
+        SetNotStartedAndListSkipped(db, startedAfterAll_, false);
     }
     ReportWriter.WriteLog(" ");
     if (DoSetNotStartedReport && stationPunchCount_ == 0) {
@@ -255,9 +255,9 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
                    "Arten. Lesen Sie zuerst die Stationen aus."));
     }
     WriteBoldLine(MLText("Anzahl Teilnehmer") + ": " + QString::number(TeilnListe.size()));
-    WriteDeferredRunners();
+    WriteSkippedRunners();
 
-    const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
+    const TRunTexts& texts = RunTextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
     // Runners without a card number cause a warning, since no station can have seen them.
@@ -279,7 +279,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
 // Marks the listed runners as not started, or removes this mark. Skips runners who came in or were
 // seen while the user was answering the question.
 void TQVRptZielSIStationenNotStartedForm::ChangeResultCodesOfListedRunners() {
-    const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
+    const TZielSnapshot snapshot(*AktWK(), Formats().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {
         const TZielLaeufer* const laeufer = snapshot.FindLaeufer(idNr);
@@ -289,10 +289,10 @@ void TQVRptZielSIStationenNotStartedForm::ChangeResultCodesOfListedRunners() {
     TeilnListe.erase(seen.begin(), seen.end());
 
     TCardTables db(*AktWK());
-    for (const int idNr : SetNotStarted(db, TeilnListe, DoSetNotStartedReport)) {
+    for (const int idNr : SetNotStartedAndListSkipped(db, TeilnListe, DoSetNotStartedReport)) {
         unchanged.push_back(idNr);
     }
-    WriteBoldLine("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
+    WriteBoldLine("***** " + MLText(RunTextsOf(DoSetNotStartedReport).Done));
     if (unchanged.empty()) return;
     WriteBoldLine("+++ " + MLText("Ausser diesen, die einen Stempel, eine Zielzeit oder "
                                   "eine andere Wertung haben:"));

@@ -40,15 +40,15 @@ private:
     };
 
     void AddSearchField();
-    void Run(bool setNotStarted);
+    void MarkOrUnmarkNotStarted(bool setNotStarted);
     void CheckNotStartedEingabe();
     const TPunchKind* FindChosenPunchKind(int opTyp) const; // null if it isn't chosen
     void WriteStations();
     // Returns a punch that proves the runner's start or, if `isSure` is false, suggests it.
     std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,
                                                const TZielLaeufer& laeufer, bool isSure) const;
-    bool DeferIfUncertain(const TZielLaeufer& laeufer);
-    void WriteDeferredRunners();
+    bool SkipIfUncertain(const TZielLaeufer& laeufer);
+    void WriteSkippedRunners();
     void ChangeResultCodesOfListedRunners();
     void WriteBoldLine(const QString& text); // and a blank line below it
 

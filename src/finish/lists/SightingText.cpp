@@ -13,20 +13,20 @@ TSightingText::TSightingText(const TQVWKDaten& wk) {
     }
 }
 
-static QString TimeText(const TSighting& seen, const TListStyle& style) {
+static QString TimeText(const TSighting& seen, const TListFormats& formats) {
     const QDateTime& moment = seen.Moment;
-    if (seen.IsSure || !moment.isValid()) return style.ZeitText(seen.WKZeit);
+    if (seen.IsSure || !moment.isValid()) return formats.ZeitText(seen.WKZeit);
     return ProgramLocale().standaloneDayName(moment.date().dayOfWeek(), QLocale::ShortFormat) +
            moment.toString(" dd.MM. HH:mm ?");
 }
 
 // The name comes last, so that a narrow column cuts it off first.
-QString TSightingText::operator()(const TSighting& seen, const TListStyle& style) const {
+QString TSightingText::operator()(const TSighting& seen, const TListFormats& formats) const {
     QString place = seen.opTyp == OpTyp::Check ? MLText("Check") : GetOpTypName(seen.opTyp);
     if (seen.opTyp == OpTyp::Control) {
         place += ' ' + QString::number(seen.CodeNr);
         const QString name = controls_.value(seen.CodeNr);
         if (!name.isEmpty()) place += " (" + name + ')';
     }
-    return TimeText(seen, style) + ' ' + place;
+    return TimeText(seen, formats) + ' ' + place;
 }

@@ -9,7 +9,7 @@ class TSightingText {
 public:
     explicit TSightingText(const TQVWKDaten& wk); // reads the names of the radio controls
 
-    QString operator()(const TSighting& seen, const TListStyle& style) const;
+    QString operator()(const TSighting& seen, const TListFormats& formats) const;
 
 private:
     QHash<int, QString> controls_; // by code

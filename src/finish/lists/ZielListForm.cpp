@@ -22,7 +22,7 @@ TZielListForm::TZielListForm(QWidget* owner, const char* name, const TListInfo& 
 }
 
 const TZielSnapshot& TZielListForm::Snapshot() {
-    if (!snapshot_) snapshot_.emplace(*AktWK(), Style().NameLayout);
+    if (!snapshot_) snapshot_.emplace(*AktWK(), Formats().NameLayout);
     return *snapshot_;
 }
 
@@ -140,7 +140,7 @@ std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRe
     return isSameRunner ? std::optional(idNr) : std::nullopt;
 }
 
-bool TZielListForm::IsLegChosen(TGridRecord row) const {
+bool TZielListForm::IsLegChosenExplicitly(TGridRecord row) const {
     const int leg = SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg;
     return fld_SelectLNr && !fld_SelectLNr->IsChecked(0) && fld_SelectLNr->IsChecked(leg);
 }
@@ -164,7 +164,7 @@ void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
     (void)Snapshot(); // read it first: if that fails, the rows stay as they are
-    tvReportAuswahl->UpdateAllSelected();
+    tvReportAuswahl->UnsetAllSelectedIfPartial();
     const bool areAllSelected = tvReportAuswahl->AllSelected;
     const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
     std::set<int> selected;
@@ -186,7 +186,7 @@ void TZielListForm::RefreshAuswahlRows() {
     }
     SelectRows([&](TGridRecord row) {
         const std::optional<int> idNr = FindFormerIdNr(former, row);
-        return areAllSelected || (idNr ? selected.contains(*idNr) : IsLegChosen(row));
+        return areAllSelected || (idNr ? selected.contains(*idNr) : IsLegChosenExplicitly(row));
     });
 }
 
@@ -208,10 +208,10 @@ TReportFelder TZielListForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, *laeufer.Staffel);
     WriteLaeuferFelder(zeile, laeufer);
-    const TListStyle style = Style();
-    zeile.WriteFeld(style.ZeitText(laeufer.Start), Feld::Startzeit);
-    zeile.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
-    zeile.WriteFeld(laeufer.Einzel.ToWKZeit(style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
+    const TListFormats formats = Formats();
+    zeile.WriteFeld(formats.ZeitText(laeufer.Start), Feld::Startzeit);
+    zeile.WriteFeld(formats.ZeitText(laeufer.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(laeufer.Einzel.ToWKZeit(formats.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     zeile.WriteFeld(TimeOfDayText(laeufer.LeseZeit), Feld::Lesezeit);
 
     const TZielBahn& bahn = *laeufer.Bahn;

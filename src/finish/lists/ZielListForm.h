@@ -59,7 +59,7 @@ private:
     using TRunners = std::map<int, TRunner>; // by their IdNr
     static std::optional<int> FindIdNrOf(const TRunner& runner, const TRunners& runners, int first);
     std::optional<int> FindFormerIdNr(const TRunners& former, TGridRecord row) const;
-    bool IsLegChosen(TGridRecord row) const;
+    bool IsLegChosenExplicitly(TGridRecord row) const;
     void RefreshAuswahlRows();
 
     std::optional<TZielSnapshot> snapshot_;

@@ -22,7 +22,7 @@ namespace {
 
 // Marks runners of later legs as not started if they can't start without a handover from this leg.
 // Stops at a leg with several runners, since one of them may still come.
-void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
+void MarkLaterLegsNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
@@ -30,7 +30,7 @@ void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet&
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
         const auto isOfLeg = [&](auto& runner) { return SplitLNr(runner.LNr).Leg == later; };
         if (std::ranges::count_if(entered, isOfLeg) > 1) break;
-        SetLegResultAndNextStart(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
+        SetResultAndUpdateLaterLegs(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
     teams.FinishEditing();
 }
@@ -59,7 +59,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
-        result = CompleteManualResult(teams, runners, result);
+        result = RememberAndCompleteResult(teams, runners, result);
     }
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
@@ -67,7 +67,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         // Marks the waiting runners as not started, unless another extra runner of this leg counts
         // or may still come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
-        if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
+        if (isLegAbsent) MarkLaterLegsNotStarted(teams, runners, katDB, leg);
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -17,7 +17,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "platform/system/System.h"
 
-static TRaceZeit ResultOf(const TRunnerTimes& times) {
+static TRaceZeit ZielWithNCKen(const TRunnerTimes& times) {
     return {times.Ziel, times.Einzelzeit.ncKen};
 }
 
@@ -93,7 +93,7 @@ void TQVZielZeitnahmeManuellForm::ConfirmTimeOfDay(const TManualResult& typed) {
     if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;
     const QString question =
         MLText("Die Laufzeit waere:") + ' ' + TWKZeit().Init(running, SSMMSS).RptText() + '\n' +
-        MLText("Ist das wirklich eine Uhrzeit?") + ' ' + Style().ZeitText(*typed.Ziel);
+        MLText("Ist das wirklich eine Uhrzeit?") + ' ' + Formats().ZeitText(*typed.Ziel);
     if (FrageNein(this, FormCaption, question)) return;
     FocusEdit(fld_Ziel);
     Abort();
@@ -104,17 +104,17 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     const int leg = LocateTeamAndLegOrReject();
     if (!TypedResult().NCKen) CheckZielTyped();
     LocateRunnerOrAbort(leg);
-    formerTimes_ = GetRunnerTimes(Runner(), Style());
-    formerLegs_ = ReadLegs(TeilnDB, KatDB);
+    formerTimes_ = ReadRunnerTimes(Runner(), Formats());
+    formerLegs_ = ReadLegsOfTeam(TeilnDB, KatDB);
     formerCountingRunner_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
     ConfirmTimeOfDay(TypedResult());
-    if (TypedResult().ClearsZiel(ResultOf(formerTimes_)) &&
+    if (TypedResult().ClearsZiel(ZielWithNCKen(formerTimes_)) &&
         !FrageNein(this, FormCaption, // a stray Enter answers "No"
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
         ClearEntry();
-        WriteMessage(ErrorMark + GetStaffelText(TeilnDB, ClubDB) + ", " +
-                     GetNameStr(TeilnStDB, Style().NameLayout) + ": " +
+        WriteMessage(ErrorMark + GetStartNrAndTeamBez(TeilnDB, ClubDB) + ", " +
+                     GetNameStr(TeilnStDB, Formats().NameLayout) + ": " +
                      MLText("Nichts geaendert, die Zielzeit bleibt"));
         SystemBeep();
         Abort();
@@ -144,7 +144,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, TypedResult(), isValid))
             ApplyNewSettingsOrAbort();
     } catch (const EKarteiEngineError& error) {
-        AbortIfRecordLocked(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
+        AbortIfRecordLocked(this, TeilnDB, error, GetStartNrAndTeamBez(TeilnDB, ClubDB));
         throw;
     }
     WriteZielzeitLog(typed);
@@ -154,20 +154,20 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
 
 void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     TReportFelder zeile(ReportWriter, 1);
-    const TRunnerTimes neu = WriteRunnerColumns(zeile, Runner(), Style());
+    const TRunnerTimes neu = WriteRunnerColumns(zeile, Runner(), Formats());
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (ResultOf(formerTimes_) != TRaceZeit()) WriteOldResult();
+    if (ZielWithNCKen(formerTimes_) != TRaceZeit()) WriteOldResult();
     if (const int ncKen = neu.Einzelzeit.ncKen; !typed.NCKen && ncKen != Wertung::OK) {
         WriteMessage(Indent + MLText("Die Wertung bleibt:") + ' ' + WertungText(ncKen));
         SystemBeep();
     }
 
     const int leg = GetTeilnStLNr(TeilnStDB);
-    const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
+    const TRaceLegs legs = ReadLegsOfTeam(TeilnDB, KatDB);
     WriteAffectedRunners(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt;
-    if (ResultOf(neu) != TRaceZeit()) doubt = HandoverWarning(legs, leg, neu.Ziel);
+    if (ZielWithNCKen(neu) != TRaceZeit()) doubt = HandoverWarning(legs, leg, neu.Ziel);
     if (typed.Ziel && TRaceDay(*AktWK()).IsInFuture(neu.Ziel)) doubt = MLText(FutureTimeText);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")
@@ -197,7 +197,7 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
     const bool isFound =
         runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
-    return isFound ? GetNameStr(runners, Style().NameLayout) : QString();
+    return isFound ? GetNameStr(runners, Formats().NameLayout) : QString();
 }
 
 // Lists the other runners whom the entry affects, e.g. those who can't start any more.
@@ -243,7 +243,7 @@ void TQVZielZeitnahmeManuellForm::WriteOldResult() {
     for (const int feld : {Feld::Name, Feld::Nachname}) {
         zeile.WriteFeld(MLText("*** alte Zielzeit:"), feld);
     }
-    zeile.WriteFeld(Style().ZeitText(formerTimes_.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(Formats().ZeitText(formerTimes_.Ziel), Feld::Zielzeit);
     zeile.WriteFeld(formerTimes_.Einzelzeit.RptText(), Feld::Zeit);
     zeile.WriteList(TReportZeile::KeinSatz);
     SystemBeep();
@@ -264,7 +264,7 @@ void TQVZielZeitnahmeManuellForm::DefineLabelFields() {
 void TQVZielZeitnahmeManuellForm::WriteLabelFields(int idNr) {
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
     WriteTicketFields(*LabelPrintout, idNr, {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB},
-                      Style());
+                      Formats());
 }
 
 void TQVZielZeitnahmeManuellForm::DoLabels() {
@@ -273,5 +273,5 @@ void TQVZielZeitnahmeManuellForm::DoLabels() {
 
 void TQVZielZeitnahmeManuellForm::CloseQuery(bool& canClose) {
     TRunnerEntryForm::CloseQuery(canClose);
-    if (canClose) canClose = Tickets.ConfirmClose();
+    if (canClose) canClose = Tickets.AskAndPrintOrDiscard();
 }

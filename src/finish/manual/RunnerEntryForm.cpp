@@ -75,7 +75,7 @@ QStringList TRunnerEntryForm::TypedValues() const {
     return isZielDeleted_ ? QStringList("-") : QStringList();
 }
 
-QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
+QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     QStringList texts = TypedValues();
     if (!texts.isEmpty()) texts.prepend(MLText("Startnummer") + ' ' + startNr.toString());
     return texts.join(", ");
@@ -86,7 +86,7 @@ QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
-    const QString entry = EntryText(former);
+    const QString entry = TypedValuesText(former);
     if (std::exchange(isRefused_, false)) {
         if (!entry.isEmpty()) WriteMessage(ErrorMark + MLText("Nicht gespeichert:") + ' ' + entry);
         ClearEntry();
@@ -140,8 +140,9 @@ void TRunnerEntryForm::AfterVisible() {
 }
 
 void TRunnerEntryForm::CloseQuery(bool& canClose) {
-    canClose = ConfirmVerluste(this, FormCaption, "Wollen Sie wirklich das Fenster schliessen?",
-                               EntryText(entryNr_.isNull() ? fld_StartNr->Value() : entryNr_));
+    canClose =
+        ConfirmVerluste(this, FormCaption, "Wollen Sie wirklich das Fenster schliessen?",
+                        TypedValuesText(entryNr_.isNull() ? fld_StartNr->Value() : entryNr_));
 }
 
 void TRunnerEntryForm::FocusGrid() {
@@ -185,7 +186,7 @@ void TRunnerEntryForm::CheckInputs(std::initializer_list<QWidget*> required) {
     CheckDlgFehler();
 }
 
-void TRunnerEntryForm::RejectInput(QWidget* control, const QString& text) {
+void TRunnerEntryForm::RejectInputAndAbort(QWidget* control, const QString& text) {
     SetDlgFehler(control, text);
     if (auto* edit = dynamic_cast<TZNCustomEdit*>(control)) FocusEdit(edit);
     CheckDlgFehler();
@@ -195,25 +196,25 @@ void TRunnerEntryForm::RejectInput(QWidget* control, const QString& text) {
 int TRunnerEntryForm::LocateTeamAndLegOrReject() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
         entryNr_ = {};
-        RejectInput(fld_StartNr, "Startnummer unbekannt");
+        RejectInputAndAbort(fld_StartNr, "Startnummer unbekannt");
     }
     if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
-        RejectInput(fld_StartNr, "Kategorie unbekannt");
+        RejectInputAndAbort(fld_StartNr, "Kategorie unbekannt");
     }
     const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
     if (anzL == 1 && fld_LNr->IsNull()) return 1; // the class has only this leg
     CheckEingabe(fld_LNr);
     CheckDlgFehler();
     if (!fld_LNr->CheckBereich(1, anzL)) {
-        RejectInput(fld_LNr,
-                    MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
+        RejectInputAndAbort(fld_LNr, MLText("Anzahl Strecken dieser Kategorie:") + ' ' +
+                                         QString::number(anzL));
     }
     return fld_LNr->Value().toInt();
 }
 
 void TRunnerEntryForm::CheckZielTyped() {
     if (!IsZielTyped())
-        RejectInput(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
+        RejectInputAndAbort(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }
 
 void TRunnerEntryForm::LocateRunnerOrAbort(int leg) {

@@ -48,7 +48,8 @@ protected:
     // Converts the typed time of day to a competition time. Uses the last moment with this time of
     // day or, if `start` is given, the first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
-    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // translates `text`
+    [[noreturn]] void RejectInputAndAbort(QWidget* control,
+                                          const QString& text); // translates `text`
 
     static void FocusEdit(TZNCustomEdit* edit); // with its text selected
 
@@ -78,7 +79,7 @@ protected:
 private:
     void HandleStartNrExit();
     // Returns the bib number with its typed values, or an empty text if there are none.
-    QString EntryText(const QVariant& startNr) const;
+    QString TypedValuesText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;
     // The bib number for which the values were typed. Null after storing, and while the number is

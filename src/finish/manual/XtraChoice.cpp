@@ -38,7 +38,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     TZNGridView& view = *tvTeilnAusw;
     view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
-    // The columns are in the order of the values in FindOnlyRunnerOrAsk().
+    // The columns are in the order of the values in FindOnlyRunnerOrAbort().
     view.AddColumns({
         {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
         {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},
@@ -110,7 +110,7 @@ void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB
         shownFor_ = {team, leg};
         const QVariant idNr = isSecondPass
                                   ? ChosenRunnerOrAbort()
-                                  : FindOnlyRunnerOrAsk(teilnDB, teilnStDB, katDB, clubDB, leg);
+                                  : FindOnlyRunnerOrAbort(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
         if (isSecondPass) LocateChosenRunnerOrAbort(isFound ? &teilnStDB : nullptr);
     } else {
@@ -145,8 +145,8 @@ void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* runner) {
 }
 
 // Returns the only runner of the leg, or null. If there are several, shows them and aborts.
-QVariant TXtraChoice::FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
-                                          TDataSet& katDB, TDataSet& clubDB, int leg) {
+QVariant TXtraChoice::FindOnlyRunnerOrAbort(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
+                                            TDataSet& katDB, TDataSet& clubDB, int leg) {
     TTableCursor runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };

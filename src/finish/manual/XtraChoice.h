@@ -37,8 +37,8 @@ private:
     // Finds the chosen runner even if his IdNr has changed. Throws EAbort if he isn't on the leg
     // any more. `runner` is null if his record is gone.
     void LocateChosenRunnerOrAbort(TKarteiTable* runner);
-    QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
-                                 TDataSet& clubDB, int leg);
+    QVariant FindOnlyRunnerOrAbort(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
+                                   TDataSet& katDB, TDataSet& clubDB, int leg);
     void Show();
 
     TBaseReportForm& form_;

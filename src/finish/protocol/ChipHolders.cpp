@@ -5,14 +5,14 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 
-static TRace ReadHolders(const TQVWKDaten& wk) {
+static TRace ReadAllTeams(const TQVWKDaten& wk) {
     TTableCursor runners(wk.CreateWKTable(TeilnSt::Table)), teams(wk.CreateWKTable(Teiln::Table)),
         kats(wk.CreateWKTable(Kat::Table)), clubs(wk.CreateWKTable(Club::Table));
     for (TTableCursor* table : {&runners, &teams}) table->PrefetchAll();
     return ReadRace({teams, runners, kats, clubs}, {.AllTeams = true});
 }
 
-TChipHolders::TChipHolders(const TQVWKDaten& wk) : race_(ReadHolders(wk)) {
+TChipHolders::TChipHolders(const TQVWKDaten& wk) : race_(ReadAllTeams(wk)) {
     for (const auto& [idNr, team] : race_.Teams) {
         for (const TRaceRunner& runner : team.Runners) {
             if (runner.Leg() < 1 || runner.Leg() > MaxLegs) continue;

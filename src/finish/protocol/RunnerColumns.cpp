@@ -28,9 +28,9 @@ void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs) {
     }
 }
 
-TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style) {
+TRunnerTimes ReadRunnerTimes(const TQVExportDBs& dbs, const TListFormats& formats) {
     const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
-    return {lauf.Start, lauf.Ziel.Wert, lauf.Einzel.ToWKZeit(style.Anzeige.WKZeitFormat)};
+    return {lauf.Start, lauf.Ziel.Wert, lauf.Einzel.ToWKZeit(formats.Anzeige.WKZeitFormat)};
 }
 
 static QString LegColumnText(const TQVExportDBs& dbs, TLegColumn kind) {
@@ -41,24 +41,24 @@ static QString LegColumnText(const TQVExportDBs& dbs, TLegColumn kind) {
 }
 
 TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
-                                const TListStyle& style, const TRunnerColumnOptions& options) {
+                                const TListFormats& formats, const TRunnerColumnOptions& options) {
     const TDataSet& runner = dbs.TeilnStDB;
     WriteTeamColumns(zeile, dbs);
-    zeile.WriteFeld(GetNameStr(dbs.TeilnStDB, style.NameLayout), Feld::Name);
+    zeile.WriteFeld(GetNameStr(dbs.TeilnStDB, formats.NameLayout), Feld::Name);
     zeile.WriteFeld(runner.FieldByName(TeilnSt::Name).AsString(), Feld::Nachname);
     zeile.WriteFeld(runner.FieldByName(TeilnSt::Vorname).AsString(), Feld::Vorname);
     zeile.WriteFeld(IntFeldToRptStr(runner.FieldByName(TeilnSt::ChipNr).Value()), Feld::ChipNr);
     zeile.WriteFeld(LegColumnText(dbs, options.Leg), Feld::LNr);
 
-    TRunnerTimes times = GetRunnerTimes(dbs, style);
+    TRunnerTimes times = ReadRunnerTimes(dbs, formats);
     if (options.Start || options.Ziel) {
         times.Start = options.Start.value_or(times.Start);
         times.Ziel = options.Ziel.value_or(times.Ziel);
         const int zeit = SubWKZeit(times.Ziel, times.Start);
         times.Einzelzeit.Wert = zeit > 0 ? zeit : Zeit::Keine;
     }
-    zeile.WriteFeld(style.ZeitText(times.Start), Feld::Startzeit);
-    zeile.WriteFeld(style.ZeitText(times.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(formats.ZeitText(times.Start), Feld::Startzeit);
+    zeile.WriteFeld(formats.ZeitText(times.Ziel), Feld::Zielzeit);
     zeile.WriteFeld(times.Einzelzeit.RptText(), Feld::Zeit);
     return times;
 }

@@ -40,6 +40,7 @@ void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs);
 // Writes the columns of the team, and name, leg, card, start, finish and leg time. Returns the
 // times that it has written.
 TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
-                                const TListStyle& style, const TRunnerColumnOptions& options = {});
+                                const TListFormats& formats,
+                                const TRunnerColumnOptions& options = {});
 
-TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style);
+TRunnerTimes ReadRunnerTimes(const TQVExportDBs& dbs, const TListFormats& formats);

@@ -45,7 +45,7 @@ static bool HasMeasuredTimes(const TCardTables& db) {
 static bool IsZielFarFromLastPosten(const TStoredCard& card, TCardTables& db, int ziel) {
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine || ziel == punched) return false;
-    const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
+    const std::optional<TChipSatz> read = db.LocateAndLoadCard(card.IdNr);
     return read && !read->Stempel.empty() &&
            IsFarFromLastPosten(ziel, read->Stempel.back().CodeZeit);
 }
@@ -54,7 +54,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     if (card.IsReserve || card.IsOutdated || card.IsTrialReading) return {};
     TTimeWarnings doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
+    const TRaceLegs legs = ReadLegsOfTeam(db.Teiln, db.Kat);
     const QString handover = HandoverWarning(legs, lNr, times.Ziel);
     if (!handover.isEmpty()) {
         const bool isUncalculated = legs[SplitLNr(lNr).Leg].IsRestartUncalculated;
@@ -95,32 +95,32 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     return doubts;
 }
 
-QString RunnerText(TCardTables& db, const TListStyle& style) {
+QString RunnerText(TCardTables& db, const TListFormats& formats) {
     return QString("%1-%2   %3   %4")
         .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
              LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-             GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
+             GetNameStr(db.TeilnSt, formats.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
 // Returns the text of the runner `idNr`, and makes the card's runner the current record again.
 static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
-                            const TListStyle& style) {
+                            const TListFormats& formats) {
     if (idNr < 0 || !db.Locate(idNr)) return {};
-    const QString text = RunnerText(db, style);
+    const QString text = RunnerText(db, formats);
     db.LocateOrThrow(card.IdNr);
     return text;
 }
 
-QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
-    return RunnerTextOf(card.OtherRunnerIdNr, card, db, style);
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListFormats& formats) {
+    return RunnerTextOf(card.OtherRunnerIdNr, card, db, formats);
 }
 
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
-                            const TListStyle& style) {
+                            const TListFormats& formats) {
     db.LocateOrThrow(card.IdNr);
     TReportFelder zeile(report, 1);
     const TRunnerTimes times =
-        WriteRunnerColumns(zeile, ExportDBsOf(db), style,
+        WriteRunnerColumns(zeile, ExportDBsOf(db), formats,
                            {card.IsReserve ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
     if (card.IsReserve) zeile.WriteFeld({}, Feld::StartNr);
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
@@ -135,11 +135,11 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
                         MLText("Anderen anerkannt, wiederholen Sie \"Posten werten\":") + ' ' +
                         PostenText(credited));
     }
-    if (const QString other = OtherRunnerText(card, db, style); !other.isEmpty()) {
+    if (const QString other = OtherRunnerText(card, db, formats); !other.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +
                         other);
     }
-    if (const QString logged = RunnerTextOf(card.LoggedRunnerIdNr, card, db, style);
+    if (const QString logged = RunnerTextOf(card.LoggedRunnerIdNr, card, db, formats);
         !logged.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Die Log-Datei nennt einen anderen Laeufer:") + ' ' +
                         logged);

@@ -10,11 +10,11 @@ TQVExportDBs ExportDBsOf(TCardTables& db);
 
 // Makes the card's runner the current record, and returns his times.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
-                            const TListStyle& style);
+                            const TListFormats& formats);
 // RunnerText() describes the current runner: "12-1   Muster Max   Altdorf 1". OtherRunnerText()
 // describes the runner who has another run with this card, if any.
-QString RunnerText(TCardTables& db, const TListStyle& style);
-QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style);
+QString RunnerText(TCardTables& db, const TListFormats& formats);
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListFormats& formats);
 // Translated warnings about the current runner's leg: the previous runner has no finish or a later
 // one, or the runner's own finish doesn't fit his punches.
 struct TTimeWarnings {

@@ -106,7 +106,7 @@ void TCardServer::Stop() {
 
 // Closes a connection if there are too many. First reads what has arrived on all connections, such
 // as a password or a card.
-void TCardServer::CloseConnectionIfFull() {
+void TCardServer::CloseExcessConnection() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {
         auto* const sender = static_cast<TSender*>(socket->parent());
@@ -120,7 +120,7 @@ void TCardServer::CloseConnectionIfFull() {
 }
 
 void TCardServer::HandleConnection(QTcpSocket& socket) {
-    if (children().size() >= MaxSenders) CloseConnectionIfFull();
+    if (children().size() >= MaxSenders) CloseExcessConnection();
     auto* const sender = new TSender(socket, this);
     socket.setReadBufferSize(2 * MaxLine);
     EnableKeepAlive(socket.socketDescriptor());

@@ -39,7 +39,7 @@ public:
 private:
     class TSender;
     void HandleConnection(QTcpSocket& socket) override;
-    void CloseConnectionIfFull();
+    void CloseExcessConnection();
     void Read(TSender& sender);
     bool AcceptOrRejectSender(TSender& sender, const QByteArray& line);
 

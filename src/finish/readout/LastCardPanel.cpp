@@ -67,7 +67,7 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
     }
 }
 
-void TLastCardPanel::ShowWaiting(const QList<int>& chipNrs, const QString& reason) {
+void TLastCardPanel::ShowWaitingChips(const QList<int>& chipNrs, const QString& reason) {
     QStringList numbers;
     for (const int chipNr : chipNrs.mid(0, MaxNumbers)) numbers += QString::number(chipNr);
     if (chipNrs.size() > MaxNumbers) numbers += "...";

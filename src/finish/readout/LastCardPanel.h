@@ -21,5 +21,5 @@ public:
     // `doubt` is a short warning, shown if nothing else is wrong.
     void Show(const TStoredCard& card, const QString& runner, const QString& zeit,
               const QString& doubt = {});
-    void ShowWaiting(const QList<int>& chipNrs, const QString& reason);
+    void ShowWaitingChips(const QList<int>& chipNrs, const QString& reason);
 };

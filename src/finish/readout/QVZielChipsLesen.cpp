@@ -65,7 +65,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(NoticeMark + MLText("Chips von einem anderen Tag bleiben in der Log-Datei:") +
                      QString(" %1 (%2)").arg(count).arg(MomentText(last)));
     };
-    if (const TOutcome outcome = queue_->Recover(); !outcome)
+    if (const TOutcome outcome = queue_->RecoverWaitingCards(); !outcome)
         WriteMessage(ErrorMark + outcome.Error);
     if (const auto count = queue_->WaitingChipNrs().size(); count > 0) {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
@@ -73,7 +73,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
     }
     (void)RunUnattended(LockWait, [&] {
         if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
-            WriteMessage(ErrorMark + WrongDateWarning(*AktWK()));
+            WriteMessage(ErrorMark + WrongDateText(*AktWK()));
         }
     });
     QString former;
@@ -108,7 +108,7 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
         isProgramClosing_ ? "Das Programm trotzdem beenden?" : "Das Fenster trotzdem schliessen?";
     canClose = (warning.isEmpty() ||
                 FrageNein(this, FormCaption, MLText(warning) + '\n' + MLText(question))) &&
-               Tickets.ConfirmClose();
+               Tickets.AskAndPrintOrDiscard();
 }
 
 void TQVZielChipsLesenForm::BeforeClose() {
@@ -140,10 +140,10 @@ void TQVZielChipsLesenForm::StoreIncomingCards(bool withRetries) {
     std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
     if (before > 0) lastChipNr_ = cards.back().ChipNr;
-    const TOutcome logged = queue_->LogAndQueue(cards);
+    const TOutcome logged = queue_->MoveToLogAndQueue(cards);
     if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
-    queue_->StoreWaiting(withRetries);
-    ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
+    queue_->StoreWaitingCards(withRetries);
+    UpdateLogError(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     ShowWaitingAndScheduleRetry();
     TCardQueue::RunUnlessFolderHangs([this] { PrintFullTicketSheets(); });
 }
@@ -153,7 +153,7 @@ void TQVZielChipsLesenForm::ShowWaitingAndScheduleRetry() {
     if (!logError_.isEmpty()) {
         for (const TBaseControlCard& card : IncomingCards()) chipNrs += card.ChipNr;
     }
-    LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
+    LastCard->ShowWaitingChips(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
     const bool isWaiting = !chipNrs.isEmpty();
     if (queue_->HasBrieflyLockedCard()) {
         retryTimer_.start(ShortInterval);
@@ -173,16 +173,16 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     // unreachable again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     AssignTimeFromCard(db, card);
-    const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
+    const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Formats());
     const TTimeWarnings doubts = TimeWarnings(card, db, times);
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
     if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
     for (const QString& text : clockCheck_.CheckNextCard(card)) WriteMessage(NoticeMark + text);
     ScrollToNewestLine();
     if (!isLast) return;
-    const QString other = OtherRunnerText(card, db, Style());
+    const QString other = OtherRunnerText(card, db, Formats());
     const QString runner = other.isEmpty()
-                               ? RunnerText(db, Style())
+                               ? RunnerText(db, Formats())
                                : MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' + other;
     LastCard->Show(card, runner, times.Einzelzeit.RptText(), doubts.Short);
 }
@@ -204,7 +204,7 @@ void TQVZielChipsLesenForm::HandleNotfallCard(const TBaseControlCard& card) {
                    MLText("in der Notfall-Logdatei"));
 }
 
-void TQVZielChipsLesenForm::ShowLogFailure(const QString& error) {
+void TQVZielChipsLesenForm::UpdateLogError(const QString& error) {
     const QString told = std::exchange(logError_, error);
     if (error.isEmpty()) return;
     LastCard->Show(TLastCardPanel::Bad, MLText("Chip NICHT gespeichert!"), error);
@@ -231,7 +231,7 @@ void TQVZielChipsLesenForm::ShowStatus(const QString& text) {
 // --- Tickets ---
 
 bool TQVZielChipsLesenForm::ReadLabelLayout() {
-    return ReadSplitTicketLayout(*this, [this] { return TLogForm::ReadLabelLayout(); });
+    return LoadSplitTicketLayout(*this, [this] { return TLogForm::ReadLabelLayout(); });
 }
 
 void TQVZielChipsLesenForm::SaveLayoutGeneral() {
@@ -254,7 +254,7 @@ void TQVZielChipsLesenForm::CloseTables() {
 
 void TQVZielChipsLesenForm::WriteLabelFields(int idNr) {
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
-    WriteSplitTicket(*LabelPrintout, LabelLayout, idNr, ticketTables_.value(), Style());
+    WriteSplitTicket(*LabelPrintout, LabelLayout, idNr, ticketTables_.value(), Formats());
 }
 
 void TQVZielChipsLesenForm::DoLabels() {

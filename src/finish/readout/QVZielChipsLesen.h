@@ -58,7 +58,7 @@ private:
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
     void HandleNotfallCard(const TBaseControlCard& card);
-    void ShowLogFailure(const QString& error);
+    void UpdateLogError(const QString& error);
     void ShowWaitingAndScheduleRetry();
     void PrintFullTicketSheets();
     void fld_NotfallModusClick();

@@ -49,9 +49,9 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout) {
 }
 
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
-                      const TListStyle& style) {
-    if (!WriteTicketFields(label, idNr, ExportDBsOf(db), style)) return false;
-    std::optional<TChipSatz> card = db.LoadCard(idNr);
+                      const TListFormats& formats) {
+    if (!WriteTicketFields(label, idNr, ExportDBsOf(db), formats)) return false;
+    std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
     if (!card) return true;
     // Uses the same finish as the top of the ticket.
     card->Ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Wert;
@@ -64,7 +64,7 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
     return true;
 }
 
-bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual) {
+bool LoadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual) {
     TZNLabelLayout& layout = form.LabelLayout;
     if (!readAsUsual() && (layout.FileOK || !layout.ResetToDefault() || !readAsUsual())) {
         return false;

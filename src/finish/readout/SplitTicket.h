@@ -21,10 +21,10 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
 void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 // Call it in WriteLabelFields(). Returns false if the runner was deleted.
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
-                      const TListStyle& style);
+                      const TListFormats& formats);
 
 // Tickets with and without split times share a file of layouts, so each window remembers which one
-// it uses. Call ReadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
+// it uses. Call LoadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
 // SaveSplitTicketLayoutId() in SaveLayoutGeneral().
-bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
+bool LoadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayoutId(TBaseReportForm& form);

@@ -34,33 +34,33 @@ QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
 }
 
 // Returns whether a runner with `value` in `field` exists, but his team doesn't.
-bool HasLostTeam(TCardTables& db, const char* field, int value) {
+bool LocateRunnerWithoutTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
 // Returns false for runners of the reserve class, whose IdNrs are used again after their cards are
 // assigned.
-bool LocateIfEntered(TCardTables& db, int idNr) {
+bool LocateOutsideReserve(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
 
-std::pair<int, int> TeamAndLeg(TCardTables& db, int idNr) {
+std::pair<int, int> LocateTeamAndLeg(TCardTables& db, int idNr) {
     if (!db.Locate(idNr)) return {-1, -1};
     return {db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
 }
 
-QVariant ChipNrOf(TCardTables& db, int idNr) {
+QVariant LocateAndReadChipNr(TCardTables& db, int idNr) {
     db.LocateOrThrow(idNr);
     return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
 }
 
 // Returns the teammate who has run with this runner's card, or -1 if nothing suggests that.
-int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
+int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     const auto hasRun = [&](int runner) {
-        const std::optional<TChipSatz> stored = db.LoadCard(runner);
+        const std::optional<TChipSatz> stored = db.LocateAndLoadCard(runner);
         return stored && IsRealRun(db, *stored);
     };
-    const int chipNr = ChipNrOf(db, idNr).toInt();
+    const int chipNr = LocateAndReadChipNr(db, idNr).toInt();
     // If the runner is entered with another card's number, he hasn't mixed up his card with a
     // teammate's.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
@@ -85,7 +85,7 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
 
 // Two runners have exchanged their cards. Gives the runner `idNr` the card number of `mate`. The
 // mate gets the other number later, when the card is stored.
-void AssignChipNrOfMate(TCardTables& db, int mate, int idNr) {
+void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
     db.LocateOrThrow(mate);
@@ -127,11 +127,12 @@ public:
 
     TInsertedCard Run() {
         if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
-        if (HasLostTeam(db_, TeilnSt::IdNr, loggedRunner_)) return BuildRejection(Inconsistent);
+        if (LocateRunnerWithoutTeam(db_, TeilnSt::IdNr, loggedRunner_))
+            return BuildRejection(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.IsDazetag);
-        reserveHolder_ = FindReserveHolder(db_, card_);
+        reserveHolder_ = FindReserveHolderOfRun(db_, card_);
         isRunInReserve_ =
-            reserveHolder_ >= 0 && IsSameRun(db_.LoadCard(reserveHolder_).value(), card_);
+            reserveHolder_ >= 0 && IsSameRun(db_.LocateAndLoadCard(reserveHolder_).value(), card_);
         if (IsLoggedRunnerReplaced(owner)) replacedRunner_ = std::exchange(loggedRunner_, -1);
         if (!owner.IsRunStored && !owner.IsSecondCard) PreferLoggedRunner(owner);
         if (!owner.IsRunStored && owner.IdNr >= 0 && IsTrialReadingOf(owner.IdNr)) {
@@ -143,7 +144,7 @@ public:
             HasNoRealRunFor(owner.OtherRunnerIdNr)) {
             return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
-        if (!isRunInReserve_ && LocateIfEntered(db_, loggedRunner_) &&
+        if (!isRunInReserve_ && LocateOutsideReserve(db_, loggedRunner_) &&
             IsTrialReadingOf(loggedRunner_)) {
             // The logged runner had only tried out the card, and isn't entered with it any more.
             return BuildRejection(TriedOnly, loggedRunner_);
@@ -161,10 +162,10 @@ private:
     // Changes `owner` to the runner whom the log names, unless people have moved the run to another
     // runner. Only call this if no entered runner has the run yet.
     void PreferLoggedRunner(TCardOwner& owner) {
-        const bool isNamed = loggedRunner_ > 0 && LocateIfEntered(db_, loggedRunner_);
+        const bool isNamed = loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed =
-            isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
+            isNamed && LocateTeamAndLeg(db_, owner.IdNr) == LocateTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
             // The run is in the reserve class, so somebody has probably taken it away from the
             // runner whom the log names. So he doesn't get it back. Another owner gets it, since he
@@ -173,13 +174,13 @@ private:
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
         } else if (isNamed) {
-            const std::optional<TChipSatz> stored = db_.LoadCard(loggedRunner_);
+            const std::optional<TChipSatz> stored = db_.LocateAndLoadCard(loggedRunner_);
             if (!stored || !IsRealRun(db_, *stored)) owner = {.IdNr = loggedRunner_};
         }
     }
 
     bool IsEnteredWithCard(int idNr) {
-        if (!LocateIfEntered(db_, idNr)) return false;
+        if (!LocateOutsideReserve(db_, idNr)) return false;
         std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
         if (options_.IsDazetag) fields.push_back(TeilnSt::Num2);
         return std::ranges::any_of(fields, [&](const char* field) {
@@ -191,8 +192,9 @@ private:
     // log is from another PC, its IdNr may belong to another person here.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
-        return loggedRunner_ > 0 && LocateIfEntered(db_, loggedRunner_) && !owner.IsRunStored &&
-               !owner.IsSecondCard && TeamAndLeg(db_, entered) != TeamAndLeg(db_, loggedRunner_) &&
+        return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&
+               !owner.IsRunStored && !owner.IsSecondCard &&
+               LocateTeamAndLeg(db_, entered) != LocateTeamAndLeg(db_, loggedRunner_) &&
                IsEnteredWithCard(entered) && !IsEnteredWithCard(loggedRunner_);
     }
 
@@ -221,7 +223,7 @@ private:
 
     QString FindRejection(int idNr, bool hasRun) {
         std::optional<TChipSatz> former;
-        if (idNr >= 0) former = db_.LoadCard(idNr);
+        if (idNr >= 0) former = db_.LocateAndLoadCard(idNr);
         if (former && !hasRun && !IsRealRun(db_, *former)) former.reset();
         const bool hasResult = former || (idNr >= 0 && db_.Ziel().Wert < Zeit::Keine);
         if (hasResult && !isOfRace_) return "!!! Von einem anderen Tag, ueberschreibt nichts";
@@ -229,7 +231,7 @@ private:
     }
 
     TStoredCard StoreFor(int idNr) {
-        const std::optional<TChipSatz> former = db_.LoadCard(idNr);
+        const std::optional<TChipSatz> former = db_.LocateAndLoadCard(idNr);
         const bool isKnown = former && IsSameRun(*former, card_);
         if (options_.IsReaderMemory && isKnown)
             card_.LeseZeit = former->LeseZeit; // the stored card has the real time
@@ -238,7 +240,7 @@ private:
 
     TInsertedCard InsertUnknown() {
         if (reserveHolder_ < 0) {
-            if (HasLostTeam(db_, TeilnSt::ChipNr, card_.ChipNr))
+            if (LocateRunnerWithoutTeam(db_, TeilnSt::ChipNr, card_.ChipNr))
                 return BuildRejection(Inconsistent);
             if (options_.IgnoresUnknown) return BuildRejection("!!! Eigentuemer nicht gefunden");
         }
@@ -259,15 +261,16 @@ private:
 
     TInsertedCard InsertForOwner(const TCardOwner& owner) {
         const bool guesses = options_.GuessesRunner && loggedRunner_ < 0;
-        const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
+        const int mate = guesses ? FindMateWhoRanWithCard(db_, owner.IdNr, card_) : -1;
         const int idNr = mate >= 0 ? mate : owner.IdNr;
         const QString text = FindRejection(idNr, owner.IsRunStored);
         if (!text.isEmpty()) return BuildRejection(text, idNr);
 
-        const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
-        if (mate >= 0) AssignChipNrOfMate(db_, mate, owner.IdNr);
+        const bool takesFreeLeg =
+            owner.IsReusedInTeam && LocateAndReadChipNr(db_, idNr).toInt() <= 0;
+        if (mate >= 0) BeginChipSwapWithMate(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
-            DeleteReserveCardAndTeam(db_,
+            DeleteCardAndReserveTeam(db_,
                                      reserveHolder_); // the card's runner has been entered since
         TStoredCard stored = StoreFor(idNr);
         stored.IsReusedInTeam = owner.IsReusedInTeam;

@@ -136,7 +136,7 @@ void TChipLogForm::AfterVisible() {
 
 // Returns the time of the last punch. It replaces the reading time, which a card reader's memory
 // doesn't contain.
-static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
+static QDateTime LastPunchOrReadMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);
     const std::vector<QDateTime> moments = PunchMomentsOf(card);
@@ -163,7 +163,7 @@ void TChipLogForm::AppendAuswahlRows() {
             values.emplace_back(field, entry[field]);
         }
         if (IsReaderMemory)
-            values.back().second = LastPunchMoment(LogDB, entry[Chip::RecordIdNr].toInt());
+            values.back().second = LastPunchOrReadMoment(LogDB, entry[Chip::RecordIdNr].toInt());
         if (idNr == LogIdNr::Notfall) {
             IsNotfallLog = true;
             values.emplace_back(TeilnSt::Name, MLText("Notfall-Modus"));
@@ -211,7 +211,7 @@ void TChipLogForm::WriteSelectedRecords() {
             const TInsertedCard inserted = InsertLoggedCard(db, card, options);
             if (inserted.Rejection.isEmpty()) {
                 memory.QueueRunnerToLog(recordIdNr, inserted.Stored.IdNr);
-                WriteCardLines(ReportWriter, inserted.Stored, db, Style());
+                WriteCardLines(ReportWriter, inserted.Stored, db, Formats());
             } else {
                 WriteRejection(db, card, inserted);
             }
@@ -225,7 +225,7 @@ void TChipLogForm::WriteRejection(TCardTables& db, const TChipSatz& card,
                                   const TInsertedCard& refused) {
     TReportFelder zeile(ReportWriter, 1);
     if (db.Locate(refused.Stored.IdNr)) {
-        WriteRunnerColumns(zeile, ExportDBsOf(db), Style(),
+        WriteRunnerColumns(zeile, ExportDBsOf(db), Formats(),
                            {db.IsReserve() ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
     }
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(refused.Rejection));

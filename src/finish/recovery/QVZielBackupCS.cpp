@@ -38,7 +38,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
-void TQVZielBackupCSForm::LinkDefaultLog(TKarteiTable& table) {
+void TQVZielBackupCSForm::EnsureDefaultLog(TKarteiTable& table) {
     LinkTableToFolder(table, AktWK()->GetAktLogVerz());
     table.SetTableName(GetDateTimeStamp() + "_ChipLog");
     CreateChipLogDB(table.DatabaseName(), table.TableName());
@@ -125,9 +125,9 @@ void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {
     } else if (const auto* const result = message.As<TStationResultMsg>()) {
         result->CodeOrRejectedCount >= 0
             ? WriteReadSummaryAndReload(result->Value, result->CodeOrRejectedCount)
-            : WriteStationResult(*result);
+            : HandleStationResult(*result);
     } else if (message.As<TChipErrorMsg>()) {
-        WriteDriverError();
+        WriteActionAborted();
     }
 }
 
@@ -147,7 +147,7 @@ void TQVZielBackupCSForm::WriteReadSummaryAndReload(int stored, int rejected) {
     ReloadLog();
 }
 
-void TQVZielBackupCSForm::WriteStationResult(const TStationResultMsg& result) {
+void TQVZielBackupCSForm::HandleStationResult(const TStationResultMsg& result) {
     const QString verdict = MLText(result.Value > 0 ? "OK" : "Fehler");
     QString text;
     switch (result.CodeOrRejectedCount) {
@@ -170,7 +170,7 @@ void TQVZielBackupCSForm::WriteStationResult(const TStationResultMsg& result) {
     WriteMessage(GetTimeText() + ' ' + ErrorMark + text + Indent + LeseForm->DeviceText());
 }
 
-void TQVZielBackupCSForm::WriteDriverError() {
+void TQVZielBackupCSForm::WriteActionAborted() {
     const TBaseChipTreiber& treiber = LeseForm->Treiber();
     if (treiber.LastErrorCode != ChipFehler::NoError) {
         WriteMessage(treiber.GetChipFehlerText(treiber.LastErrorCode) + "  " + GetTimeText());

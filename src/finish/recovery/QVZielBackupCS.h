@@ -19,7 +19,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void LinkDefaultLog(TKarteiTable& table) override;
+    void EnsureDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;
@@ -33,9 +33,9 @@ protected:
 private:
     void btn_ReadBackupClick();
     IStationDialog* CreateLeseForm();
-    void WriteStationResult(const TStationResultMsg& result);
+    void HandleStationResult(const TStationResultMsg& result);
     void WriteReadSummaryAndReload(int stored, int rejected);
-    void WriteDriverError();
+    void WriteActionAborted();
     bool ConfirmDiscardCards();
 
     int dazeLeseGeraet_ = -1; // the type of reader for which LeseForm was created

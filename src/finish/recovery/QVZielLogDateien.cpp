@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::LinkDefaultLog(TKarteiTable& table) {
+void TQVZielLogDateienForm::EnsureDefaultLog(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 

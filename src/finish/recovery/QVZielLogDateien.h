@@ -12,8 +12,8 @@ public:
     TZNButton* miOpenNotfallDatei;
 
 protected:
-    void LinkDefaultLog(TKarteiTable& table) override;
-    void LinkReferenceLog(TKarteiTable& table) override { LinkDefaultLog(table); }
+    void EnsureDefaultLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override { EnsureDefaultLog(table); }
     void UpgradeLog(TKarteiTable& table) override;
     TInsertOptions InsertOptions() const override;
     void WriteSettingLines() override;

@@ -23,7 +23,7 @@ void TDazeAuslesenForm<SettingsDialog>::SetTargetLog(const TKarteiTable& chipLog
 
 template <class SettingsDialog>
 QString TDazeAuslesenForm<SettingsDialog>::DeviceText() const {
-    return MLText("Daze-Geraet") + "  " + UnitText();
+    return MLText("Daze-Geraet") + "  " + UnitIdText();
 }
 
 template <class SettingsDialog>
@@ -35,7 +35,7 @@ template <class SettingsDialog>
 void TDazeAuslesenForm<SettingsDialog>::btn_OKClick() {
     this->ResetFehler();
     if (IsBusy() || !this->IsDeviceChosenOrBeep()) return;
-    this->ReadStatus();
+    this->ReadAndShowStatus();
 
     const TWaitCursor wait;
     this->IsReading = true;
@@ -86,7 +86,7 @@ int TOLChipDazeStationenAuslesenForm::ReadBackupAndCountUnusable() {
     return std::max(0, expected - static_cast<int>(ChipTreiber->ControlcardListe.size()));
 }
 
-QString TOLChipDazeStationenAuslesenForm::UnitText() const {
+QString TOLChipDazeStationenAuslesenForm::UnitIdText() const {
     return fld_GeraetNr->text();
 }
 
@@ -120,7 +120,7 @@ private:
 
 TOLChipDazetagStationenAuslesenForm::TOLChipDazetagStationenAuslesenForm(QWidget* owner)
     : TDazeAuslesenForm(owner, "OLChipDazetagStationenAuslesenForm", "Daze ECU/MTR5 auslesen") {
-    new TSampleClick(CSLed, [this] { ShowSample(); });
+    new TSampleClick(CSLed, [this] { ShowSampleStatus(); });
 }
 
 int TOLChipDazetagStationenAuslesenForm::ReadBackupAndCountUnusable() {
@@ -133,12 +133,12 @@ int TOLChipDazetagStationenAuslesenForm::ReadBackupAndCountUnusable() {
     return 0;
 }
 
-QString TOLChipDazetagStationenAuslesenForm::UnitText() const {
+QString TOLChipDazetagStationenAuslesenForm::UnitIdText() const {
     return fld_Typ->text() + ' ' + fld_CodeNr->text() + "  " + fld_GeraetNr->text();
 }
 
 // Fills the dialog with sample data, for pictures in instructions.
-void TOLChipDazetagStationenAuslesenForm::ShowSample() {
+void TOLChipDazetagStationenAuslesenForm::ShowSampleStatus() {
     constexpr int Cards = 15;
     if (IsBusy()) return;
     TDazeStatus sample;

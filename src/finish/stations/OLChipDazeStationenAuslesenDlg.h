@@ -23,7 +23,7 @@ protected:
     void SetTargetLog(const TKarteiTable& chipLogDB); // the log must outlive the dialog
     // Reads the unit's memory into the driver's list. Returns how many entries contained no card.
     virtual int ReadBackupAndCountUnusable() = 0;
-    virtual QString UnitText() const = 0;
+    virtual QString UnitIdText() const = 0;
 
     void HandleMessage(TZNMessage& message) override;
 
@@ -42,7 +42,7 @@ public:
 
 protected:
     int ReadBackupAndCountUnusable() override;
-    QString UnitText() const override;
+    QString UnitIdText() const override;
 };
 
 class TOLChipDazetagStationenAuslesenForm : public TDazeAuslesenForm<TDazeSetEcuDlgForm> {
@@ -53,8 +53,8 @@ public:
 
 protected:
     int ReadBackupAndCountUnusable() override;
-    QString UnitText() const override;
+    QString UnitIdText() const override;
 
 private:
-    void ShowSample();
+    void ShowSampleStatus();
 };

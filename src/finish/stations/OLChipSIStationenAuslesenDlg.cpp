@@ -60,7 +60,7 @@ void TOLChipSIStationenAuslesenForm::BuildDeviceRow() {
     fld_MSMode = AddControl<TZNCombobox>(row, "fld_MSMode");
     fld_MSMode->setMinimumWidth(ButtonWidth);
     Connect(fld_MSMode, &QComboBox::currentIndexChanged, this, [this] {
-        if (ChipTreiber) SetMSMode(GetSIMSModeChar(*fld_MSMode));
+        if (ChipTreiber) SelectMSMode(GetSIMSModeChar(*fld_MSMode));
     });
 }
 
@@ -80,7 +80,7 @@ void TOLChipSIStationenAuslesenForm::InitData() {
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {
     ChipLogDB = &chipLogDB;
     ErlaubteModes = {SIMode::Readout, SIMode::Drucker};
-    SetMSMode(SIAccess::Direct);
+    SelectMSMode(SIAccess::Direct);
     AppendToCaption(*this, FormCaption, "Chips");
 }
 
@@ -91,11 +91,11 @@ void TOLChipSIStationenAuslesenForm::SetParametersStempel(const TKarteiTable& si
     SIStationDB = &siStationDB;
     ErlaubteModes = {Maintenance, AirMaintenance, Posten,       Start,       Ziel,      ClearOld,
                      Clear,       Check,          BeaconPosten, BeaconStart, BeaconZiel};
-    SetMSMode(SIAccess::Master);
+    SelectMSMode(SIAccess::Master);
     AppendToCaption(*this, FormCaption, "Stempels");
 }
 
-void TOLChipSIStationenAuslesenForm::SetMSMode(char mode) {
+void TOLChipSIStationenAuslesenForm::SelectMSMode(char mode) {
     ProgMSMode = mode;
     SetSIMasterDirectCombo(*fld_MSMode, mode);
 }
@@ -235,7 +235,7 @@ void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
     Abort();
 }
 
-void TOLChipSIStationenAuslesenForm::ReadMemory(
+void TOLChipSIStationenAuslesenForm::ReadMemoryAndClosePort(
     const std::function<bool(int& address, int end)>& readBlock) {
     const int pointer = IstPostenDaten.BackupPointer;
     const int begin = IstPostenDaten.IsBackupOverflow ? pointer : SIBackupStart;
@@ -256,7 +256,7 @@ void TOLChipSIStationenAuslesenForm::ReadMemory(
 
 void TOLChipSIStationenAuslesenForm::ReadAndStoreCards() {
     TSIBlockList blocks;
-    ReadMemory([&](int& address, int) {
+    ReadMemoryAndClosePort([&](int& address, int) {
         const bool isLast = ChipTreiber->ReadBDataSICardExt(address, blocks);
         pb_Status->SetStatusText(CountText("Lese_CS", static_cast<int>(blocks.size())));
         return isLast;
@@ -274,7 +274,7 @@ void TOLChipSIStationenAuslesenForm::ReadAndStoreCards() {
 
 void TOLChipSIStationenAuslesenForm::ReadAndStorePunches() {
     std::vector<TBaseOnlineStempel> punches;
-    ReadMemory([&](int& address, int end) {
+    ReadMemoryAndClosePort([&](int& address, int end) {
         TSIOnlineStempelList block;
         const bool isLast = ChipTreiber->ReadBDataPunchesExt(
             address, end, IstPostenDaten.wPeriod.CPCExtendedProtocol, block);

@@ -46,7 +46,7 @@ protected:
 
 private:
     void BuildDeviceRow();
-    void SetMSMode(char mode);
+    void SelectMSMode(char mode);
     void FillDeviceList();
     void EnableControls();
     void ShowProgressText(const QString& status);
@@ -60,7 +60,7 @@ private:
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
     // Calls readBlock, which reads a block and advances the address, until it returns true.
-    void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
+    void ReadMemoryAndClosePort(const std::function<bool(int& address, int end)>& readBlock);
     void ReadAndStoreCards();
     void ReadAndStorePunches();
 

@@ -69,13 +69,13 @@ void TQVRptZielSIStationenStempelForm::WriteRecord(int idNr, TGridRecord row) {
 void TQVRptZielSIStationenStempelForm::WriteStempelZeile() {
     const TStationPunch punch = ReadStationPunch(SIPunchDB, TChipSatz(*AktWK()));
     const TQVExportDBs dbs{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
-    TListStyle style = Style();
+    TListFormats formats = Formats();
     TReportFelder zeile(ReportWriter, 1);
-    WriteRunnerColumns(zeile, dbs, style, {TLegColumn::PlainNoReserve});
+    WriteRunnerColumns(zeile, dbs, formats, {TLegColumn::PlainNoReserve});
     WriteCourseColumns(zeile, dbs, BahnenDB);
-    style.Anzeige.ShowSIErrText = true;
+    formats.Anzeige.ShowSIErrText = true;
     zeile.WriteFeld(IntFeldToRptStr(punch.ChipNr), Feld::ChipNr);
-    zeile.WriteFeld(style.ZeitText(punch.WKZeit), Feld::Stempel);
+    zeile.WriteFeld(formats.ZeitText(punch.WKZeit), Feld::Stempel);
     zeile.WriteFeld(QString::number(punch.Boardnumber), Feld::Boardnumber);
     zeile.WriteFeld(QString::number(punch.CodeNr), Feld::CodeNr);
     zeile.WriteFeld(GetSIStationModeName(punch.ModeId), Feld::StationMode);

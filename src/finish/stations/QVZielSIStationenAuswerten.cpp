@@ -156,7 +156,7 @@ void TQVZielSIStationenAuswertenForm::SetDeleteMode(bool deleting) {
     StempelDeleting = deleting;
     tvWorkGridDB->ClearSelection();
     tvWorkGridDB->Options.MultiSelect = deleting;
-    tvWorkGridDB->OptionsChanged();
+    tvWorkGridDB->ApplyOptions();
     BottomPanel->setVisible(deleting);
     EnableControls();
     ShowAuswahlAnz();

@@ -19,7 +19,7 @@ QFormLayout* AddFormLayout(QBoxLayout* to) {
     return rows;
 }
 
-TZNTextPanel* AddValue(QFormLayout* rows, const char* name, const QString& caption) {
+TZNTextPanel* AddValueRow(QFormLayout* rows, const char* name, const QString& caption) {
     auto* const field = AddRow<TZNTextPanel>(rows, name, caption, FieldWidth);
     field->SetFill(Qt::white);
     return field;
@@ -29,7 +29,7 @@ QString DateText(const QDateTime& time) {
     return time.toString(GetUserLocale().ShortDateFormat);
 }
 
-QString YesNoText(const TZNCheckbox* box) {
+QString CaptionAndYesNo(const TZNCheckbox* box) {
     return box->text() + ": " + MLText(box->isChecked() ? "Ja" : "Nein");
 }
 
@@ -43,16 +43,16 @@ TStationGroup::TStationGroup() : TZNGroupbox("SI-Station") {
     columns->setSpacing(3 * Spacing);
     Items->addLayout(columns);
     QFormLayout* const left = AddFormLayout(columns);
-    fld_SerNr = AddValue(left, "fld_SerNr", "Ser.-Nr.");
-    fld_ProdDatum = AddValue(left, "fld_ProdDatum", "Prod.-Datum");
-    fld_Hardware = AddValue(left, "fld_Hardware", "Hardware");
-    fld_Software = AddValue(left, "fld_Software", "Software");
-    fld_Speicher = AddValue(left, "fld_Speicher", "Speicher");
-    fld_Funktion = AddValue(left, "fld_Funktion", "Funktion");
+    fld_SerNr = AddValueRow(left, "fld_SerNr", "Ser.-Nr.");
+    fld_ProdDatum = AddValueRow(left, "fld_ProdDatum", "Prod.-Datum");
+    fld_Hardware = AddValueRow(left, "fld_Hardware", "Hardware");
+    fld_Software = AddValueRow(left, "fld_Software", "Software");
+    fld_Speicher = AddValueRow(left, "fld_Speicher", "Speicher");
+    fld_Funktion = AddValueRow(left, "fld_Funktion", "Funktion");
     QFormLayout* const right = AddFormLayout(columns);
-    fld_Mode = AddValue(right, "fld_Mode", "Modus");
-    fld_CodeNr = AddValue(right, "fld_CodeNr", "Code-Nr.");
-    fld_Betrieb = AddValue(right, "fld_Betrieb", "Betriebsart");
+    fld_Mode = AddValueRow(right, "fld_Mode", "Modus");
+    fld_CodeNr = AddValueRow(right, "fld_CodeNr", "Code-Nr.");
+    fld_Betrieb = AddValueRow(right, "fld_Betrieb", "Betriebsart");
 
     const auto addFlag = [right](const char* name, const QString& caption) {
         auto* const box = Named(name, new TZNCheckbox);
@@ -99,10 +99,10 @@ QStringList TStationGroup::DeviceLines() const {
             fld_ProdDatum->Caption() + "  " + fld_Hardware->Caption() + "  " +
                 fld_Software->Caption() + "  " + fld_Speicher->Caption(),
             fld_Funktion->Caption() + "   " + fld_Mode->Caption() + "   " + fld_CodeNr->Caption(),
-            YesNoText(fld_ExtProtocol),
-            YesNoText(fld_Autosend),
-            YesNoText(fld_ExtTimer),
-            fld_Betrieb->Caption() + " - " + YesNoText(fld_RTClock)};
+            CaptionAndYesNo(fld_ExtProtocol),
+            CaptionAndYesNo(fld_Autosend),
+            CaptionAndYesNo(fld_ExtTimer),
+            fld_Betrieb->Caption() + " - " + CaptionAndYesNo(fld_RTClock)};
 }
 
 // --- Clock ---
@@ -118,8 +118,8 @@ TClockGroup::TClockGroup() : TZNGroupbox("Uhrzeit") {
     Items->addLayout(columns);
     QFormLayout* const rows = AddFormLayout(columns);
     columns->setStretch(0, 1);
-    fld_PCZeit = AddValue(rows, "fld_PCZeit", "Uhrzeit des PC");
-    fld_StationZeit = AddValue(rows, "fld_StationZeit", "Uhrzeit in der SI-Station");
+    fld_PCZeit = AddValueRow(rows, "fld_PCZeit", "Uhrzeit des PC");
+    fld_StationZeit = AddValueRow(rows, "fld_StationZeit", "Uhrzeit in der SI-Station");
     auto* const buttons = new QVBoxLayout;
     buttons->setSpacing(Spacing);
     columns->addLayout(buttons);

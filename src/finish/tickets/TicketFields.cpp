@@ -16,17 +16,17 @@ void DefineTicketFields(ILabelFieldDefs& labelLayout) {
 }
 
 bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
-                       const TListStyle& style) {
-    if (!LoadLabelTeilnSt(label, idNr, 0, style.NameLayout, false, dbs)) return false;
+                       const TListFormats& formats) {
+    if (!LoadLabelTeilnSt(label, idNr, 0, formats.NameLayout, false, dbs)) return false;
     const int team = dbs.TeilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    if (!LoadLabelTeiln(label, team, style.Anzeige, dbs)) return false;
+    if (!LoadLabelTeiln(label, team, formats.Anzeige, dbs)) return false;
     ClubLabelLoad(label, dbs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), dbs.ClubDB);
 
-    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+    const TWKZeitFormat format = formats.Anzeige.WKZeitFormat;
     const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
     label.DeleteFields(Feld::Startzeit); // removes the team's start
-    label.WriteFeld(style.ZeitText(lauf.Start), Feld::Startzeit);
-    label.WriteFeld(style.ZeitText(lauf.Ziel.Wert), Feld::Zielzeit);
+    label.WriteFeld(formats.ZeitText(lauf.Start), Feld::Startzeit);
+    label.WriteFeld(formats.ZeitText(lauf.Ziel.Wert), Feld::Zielzeit);
     label.WriteFeld(lauf.Einzel.ToWKZeit(format).RptText(), Feld::Zeit);
     label.WriteFeld(lauf.Gesamt.ToWKZeit(format).RptText(), Feld::Gesamtzeit);
     return true;

@@ -13,4 +13,4 @@ void DefineTicketFields(ILabelFieldDefs& labelLayout);
 // Writes the runner's ticket, and makes him the current record. BahnTeilDB must be set. Returns
 // false if the runner or his team was deleted.
 bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
-                       const TListStyle& style);
+                       const TListFormats& formats);

@@ -72,11 +72,11 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
 // Updates the runner's IdNr in each ticket, since a runner may have moved to another record. Drops
 // a ticket whose record is gone, such as that of a reserve team after its card was assigned to a
 // runner.
-void TTicketQueue::UpdateTicketRunners() {
+void TTicketQueue::RefreshTickets() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
-        const int idNr = FindCurrentIdNrOfRunner(ticket.Laeufer, ticket.IdNr, runners);
+        const int idNr = LocateRunnerByFormerIdNr(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
         const TTicket currentTicket{idNr, TPersonKey(runners)};
         if (!found.contains(currentTicket)) found.append(currentTicket);
@@ -95,12 +95,12 @@ void TTicketQueue::ShowCount() {
     form_.miLabel->setEnabled(Count() > 0);
 }
 
-bool TTicketQueue::ConfirmClose() {
+bool TTicketQueue::AskAndPrintOrDiscard() {
     AwaitPrinter(UsualTime);
     if (Count() == 0) return true;
     if (!FrageJaNein(&form_, form_.FormCaption,
                      "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
-        RequeueOrDiscardSheets(true);
+        RequeueSheetsOrDiscardAll(true);
         return true;
     }
     reportedError_.clear();
@@ -134,7 +134,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     if (!isStarted_) return;
     form_.ShowLabelPrintDialog = true;
     isOverflowAccepted_ = hasFailed_ = false;
-    RequeueOrDiscardSheets(false);
+    RequeueSheetsOrDiscardAll(false);
     const bool isAuto = Mode() == TTicketMode::Automatic;
     if (isAuto) RunReportOutput(form_, nullptr, [this] { SetupSchnellwAuto(); });
     SetSchnellwAutoText(isAuto);
@@ -170,12 +170,12 @@ int TTicketQueue::TicketsPerSheet() const {
     return std::max(1, form_.LabelLayout.AnzReihen * form_.LabelLayout.AnzSpalten);
 }
 
-bool TTicketQueue::HasFullSheet() const {
+bool TTicketQueue::IsAutomaticSheetDue() const {
     return Mode() == TTicketMode::Automatic && SchnellwListe.size() >= std::max(1, AnzSchnellwAuto);
 }
 
 TOutcome TTicketQueue::PrintFullSheets() {
-    if (!HasFullSheet()) return {};
+    if (!IsAutomaticSheetDue()) return {};
     if (hasFailed_) return PrintFullSheetsUnattended();
     TOutcome outcome;
     outcome.Ok = PrintSheets(true);
@@ -183,7 +183,7 @@ TOutcome TTicketQueue::PrintFullSheets() {
 }
 
 TOutcome TTicketQueue::PrintFullSheetsUnattended() {
-    if (!HasFullSheet()) return {};
+    if (!IsAutomaticSheetDue()) return {};
     bool isPrinted = false;
     TOutcome outcome = RunUnattended(LockWait, [&] { isPrinted = PrintSheets(true); });
     outcome.Ok = isPrinted;
@@ -191,7 +191,7 @@ TOutcome TTicketQueue::PrintFullSheetsUnattended() {
 }
 
 void TTicketQueue::Print() {
-    RequeueOrDiscardSheets(false);
+    RequeueSheetsOrDiscardAll(false);
     if (!SchnellwListe.isEmpty()) PrintSheets(false);
 }
 
@@ -205,8 +205,9 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmPrinterAndSheet("Drucken")) return;
         form_.OpenTables();
-        UpdateTicketRunners();
-        while (onlyFullSheets ? HasFullSheet() : !SchnellwListe.isEmpty()) PrintOrPrepareSheet();
+        RefreshTickets();
+        while (onlyFullSheets ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())
+            PrintOrPrepareSheet();
     });
     if (!retryTimer_.isActive()) SendSheetToPrinter();
     ShowCount();
@@ -297,7 +298,7 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
 
 // Turns composed sheets into waiting tickets again, for another printer or layout. Discards them if
 // `discards` is set. Keeps a sheet that is being sent.
-void TTicketQueue::RequeueOrDiscardSheets(bool discards) {
+void TTicketQueue::RequeueSheetsOrDiscardAll(bool discards) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {
         tickets = sheets_.back().Tickets + tickets;

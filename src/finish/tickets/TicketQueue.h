@@ -7,7 +7,7 @@
 //     TTicketQueue Tickets{*this, FormSettings};
 //     void AfterVisible() override { Tickets.Start(); }
 //     void DoLabels() override { Tickets.Print(); }
-//     void CloseQuery(bool& canClose) override { canClose = Tickets.ConfirmClose(); }
+//     void CloseQuery(bool& canClose) override { canClose = Tickets.AskAndPrintOrDiscard(); }
 //     … Tickets.Add(idNr, laeufer); Tickets.PrintFullSheets();   // after each result
 //
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
@@ -62,7 +62,7 @@ public:
     void Print();
 
     // Offers to print the waiting tickets. Returns false if the user accepts and printing fails.
-    bool ConfirmClose();
+    bool AskAndPrintOrDiscard();
 
 private:
     struct TTicket {
@@ -71,21 +71,21 @@ private:
         bool operator==(const TTicket&) const = default;
     };
     void AddSchnellwertung(const TTicket& ticket);
-    void UpdateTicketRunners();
+    void RefreshTickets();
     void ShowCount();
     void fld_SchnellwModusClick();
     bool ConfirmPrinterAndSheet(const QString& button);
     void SetupSchnellwAuto();
     void SetSchnellwAutoText(bool isSetUp);
     int TicketsPerSheet() const;
-    bool HasFullSheet() const;
+    bool IsAutomaticSheetDue() const;
     bool PrintSheets(bool onlyFullSheets);
     void PrintOrPrepareSheet();
     void SendSheetToPrinter();
     void HandleSheetSent(const std::exception_ptr& error);
     void ReportPrintError(const QString& text);
     void AwaitPrinter(std::chrono::milliseconds limit);
-    void RequeueOrDiscardSheets(bool discards);
+    void RequeueSheetsOrDiscardAll(bool discards);
 
     TBaseReportForm& form_;
     // A sheet of tickets that the printer hasn't accepted yet. The first one in sheets_ is being

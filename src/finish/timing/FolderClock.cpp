@@ -9,11 +9,11 @@ static constexpr int Pause = 10'000;          // ms
 static constexpr int Exact = 3000; // ms; some file systems store times only to two seconds
 static constexpr double Period = 6.5 * 3.6e6; // ms; see UpdateDifference()
 
-void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
+void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
     if (!pause_.hasExpired()) return;
     pause_.setRemainingTime(Pause);
     try {
-        const QString path = FindPath(WithSlash(folder));
+        const QString path = PathAsOnDisk(WithSlash(folder));
         const QDateTime pcTime = QDateTime::currentDateTime();
         const QDateTime folderTime =
             CreateReplacementFile(path + "Uhr")->fileTime(QFile::FileModificationTime);

@@ -9,7 +9,7 @@ class TFolderClock {
 public:
     // Compares this PC's clock with the folder's, at most every ten seconds. If the folder can't be
     // reached, the last difference stays.
-    void SyncWithFolder(const QString& folder) noexcept;
+    void MeasureClockDifference(const QString& folder) noexcept;
     // Both times must be from the same moment.
     void UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime);
 

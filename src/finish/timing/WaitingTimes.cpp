@@ -59,8 +59,8 @@ int TWaitingTimes::TimeCount() const {
 
 // Moves the items of `held` to this list, and gives start numbers to times without one. These times
 // get new entries on the disk, since their old entries lack the numbers.
-void TWaitingTimes::AppendFrom(TWaitingTimes& held,
-                               const std::function<void(TMeasuredTime&)>& giveNumber) {
+void TWaitingTimes::MoveItemsFrom(TWaitingTimes& held,
+                                  const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
         TMeasuredTime* const time = std::get_if<TMeasuredTime>(&waiting.Item);
         if (time && time->StartNr <= 0) {
@@ -89,7 +89,7 @@ bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
     return true;
 }
 
-void TWaitingTimes::WriteToDisk() noexcept {
+void TWaitingTimes::UpdateDiskCopy() noexcept {
     if (storedEntryNrs_.empty() && AreAllOnDisk()) return;
     const TOutcome outcome = RunUnattended(LockWait, [this] {
         TKarteiTable entries;
@@ -138,8 +138,8 @@ void TWaitingTimes::Recover() noexcept {
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
     // If the folder doesn't answer, the user may kill the program. So the items are written to this
     // PC's disk first.
-    if (!log.IsNotfallModus() && wk_.IsRemote()) WriteToDisk();
-    const auto keep = qScopeGuard([this] { WriteToDisk(); });
+    if (!log.IsNotfallModus() && wk_.IsRemote()) UpdateDiskCopy();
+    const auto keep = qScopeGuard([this] { UpdateDiskCopy(); });
     StoreItems(log, stored);
 }
 

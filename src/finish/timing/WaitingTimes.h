@@ -27,8 +27,8 @@ public:
     bool AreAllOnDisk() const;
     // Moves the other list's items into this one. Calls giveNumber for times without a start
     // number.
-    void AppendFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
-    void WriteToDisk() noexcept; // writes new items, and deletes stored ones
+    void MoveItemsFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
+    void UpdateDiskCopy() noexcept; // writes new items, and deletes stored ones
 
     // Adds the items on the disk, even those of another open window: the log stores no item twice.
     void Recover() noexcept;

@@ -84,7 +84,7 @@ static void DiscardSocket(QTcpSocket* socket) {
     socket->deleteLater(); // the socket may be emitting a signal
 }
 
-void TRecordSender::TestConnection(std::function<void(bool ok)> done) {
+void TRecordSender::TestAndResumeSending(std::function<void(bool ok)> done) {
     if (host_.isEmpty()) return PostCall(this, [done] { done(false); });
     auto socket = std::make_shared<QTcpSocket*>();
     *socket = ConnectNewSocket([this, socket, done = std::move(done)](bool ok) {
@@ -96,9 +96,9 @@ void TRecordSender::TestConnection(std::function<void(bool ok)> done) {
 
 void TRecordSender::ConnectToReceiver() {
     CloseConnection();
-    if (host_.isEmpty()) return FailWaitingRecords(false);
+    if (host_.isEmpty()) return CloseAndFailWaiting(false);
     socket_ = ConnectNewSocket([this](bool ok) {
-        if (!ok) return FailWaitingRecords(true);
+        if (!ok) return CloseAndFailWaiting(true);
         socket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
         EnableKeepAlive(socket_->socketDescriptor(), DeadTime);
         Connect(socket_, &QTcpSocket::readyRead, this, [this] { socket_->readAll(); });
@@ -180,13 +180,13 @@ void TRecordSender::HandleBrokenConnection() {
         isHangUp && !written_.empty() && TClock::now() - written_.back().WrittenAt < WriteTime;
     CloseConnection();
     doesReceiverHangUp_ = isHangUp;
-    RequeueWrittenRecords(isHangUp);
+    RequeueOrReportWritten(isHangUp);
     if (!isUsual) OnBroken();
     if (waiting_.empty()) return;
-    hasWritten ? ScheduleSending() : FailWaitingRecords(true);
+    hasWritten ? ScheduleSending() : CloseAndFailWaiting(true);
 }
 
-void TRecordSender::RequeueWrittenRecords(bool isHangUp) {
+void TRecordSender::RequeueOrReportWritten(bool isHangUp) {
     arrivalTimer_.stop();
     std::deque<TEntry> repeated, arrived;
     for (TEntry& entry : std::exchange(written_, {})) {
@@ -197,7 +197,7 @@ void TRecordSender::RequeueWrittenRecords(bool isHangUp) {
     for (const TEntry& entry : arrived) ReportState(entry, Arrived);
 }
 
-void TRecordSender::FailWaitingRecords(bool triesAgain) {
+void TRecordSender::CloseAndFailWaiting(bool triesAgain) {
     CloseConnection();
     std::deque<TEntry> failed;
     if (KeepsTrying) {
@@ -213,6 +213,6 @@ void TRecordSender::FailWaitingRecords(bool triesAgain) {
 
 void TRecordSender::Disconnect() {
     sendTimer_.stop();
-    RequeueWrittenRecords(false);
-    FailWaitingRecords(false);
+    RequeueOrReportWritten(false);
+    CloseAndFailWaiting(false);
 }

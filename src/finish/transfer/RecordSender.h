@@ -47,9 +47,9 @@ public:
 
     void Send(const QByteArray& record, TStateHandler report = {});
     // Uses a connection of its own.
-    void TestConnection(std::function<void(bool ok)> done);
+    void TestAndResumeSending(std::function<void(bool ok)> done);
     // Reports all records that may not have arrived as Failed. Only the next Send() or
-    // TestConnection() connects again.
+    // TestAndResumeSending() connects again.
     void Disconnect();
     void ClearStateHandlers(); // the records are still sent
 
@@ -76,8 +76,8 @@ private:
     void WriteNextRecord();
     void HandleRecordWritten();
     void HandleBrokenConnection();
-    void RequeueWrittenRecords(bool isHangUp);
-    void FailWaitingRecords(bool triesAgain);
+    void RequeueOrReportWritten(bool isHangUp);
+    void CloseAndFailWaiting(bool triesAgain);
     void ReportArrivedRecords();
     void CloseConnection();
     static void ReportState(const TEntry& entry, TState state);

@@ -63,7 +63,7 @@ void TTransferGroup::ApplyReceiverChoice() {
     if (!ChangesWithTest) {
         sender_.SetReceiver(Servername(), Port());
     } else if (!Servername().isEmpty()) {
-        TestConnection(false);
+        ApplyReceiverAndTest(false);
     }
     OnReceiverChosen();
 }
@@ -122,12 +122,12 @@ void TTransferGroup::ConnectExt() {
     if (Servername().isEmpty()) {
         return ShowFehler(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
     }
-    TestConnection(true);
+    ApplyReceiverAndTest(true);
 }
 
 // If the user hasn't started the test himself (`byUser`), he may be typing elsewhere. So a failure
 // is only shown in the status, without a message box.
-void TTransferGroup::TestConnection(bool byUser) {
+void TTransferGroup::ApplyReceiverAndTest(bool byUser) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();
     if (const QString objection = Objection ? Objection() : QString(); !objection.isEmpty()) {
@@ -136,7 +136,7 @@ void TTransferGroup::TestConnection(bool byUser) {
     }
     isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
-    sender_.TestConnection([this, byUser](bool ok) {
+    sender_.TestAndResumeSending([this, byUser](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
         PostCall(this, [this, ok] { OnTested(ok); });
         if (ok || !byUser) return;

@@ -44,7 +44,7 @@ public:
     void Disconnect(); // reports records that may not have arrived as failed
     bool IsEndedByUser() const { return isEnded_; } // and nothing was sent since
     void ConnectExt();                              // tests the connection and reports a failure
-    void TestConnection(bool byUser); // without byUser, only the status shows a failure
+    void ApplyReceiverAndTest(bool byUser); // without byUser, only the status shows a failure
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 

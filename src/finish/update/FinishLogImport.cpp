@@ -103,7 +103,7 @@ bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
 
 // Returns whether the imported row changes the stored one. Null and 0 count as equal. Legs 200 and
 // 2 count as equal too: 200 means that the runner of leg 2 isn't known yet.
-bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
+bool TFinishLogImport::ChangesRunnerOrFinish(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
     };
@@ -121,13 +121,13 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     CompleteRunner(row, isOfRace);
     if (found) {
         teams_.Read(found->StartNr);
-        return {*found, IsChanged(*found, row) ? stChanged : stFound};
+        return {*found, ChangesRunnerOrFinish(*found, row) ? stChanged : stFound};
     }
     teams_.Read(row.StartNr);
     if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
 
     const bool keepsFinish = KeepsStoredFinish(row);
-    keepsFinish ? void(teams_.CheckAndCompleteRunner(row)) : teams_.ApplyLegResult(row);
+    keepsFinish ? void(teams_.CheckAndCompleteRow(row)) : teams_.ApplyLegResult(row);
     // If the runner's card was read meanwhile, the finish log has a row with only his punch, which
     // gets the time.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();

@@ -47,7 +47,7 @@ private:
     const TLogRow* FindStored(const TLogRow& logRow) const;
     void CompleteRunner(TLogRow& row, bool isOfRace);
     bool KeepsStoredFinish(const TLogRow& row) const;
-    bool IsChanged(const TLogRow& stored, const TLogRow& logRow);
+    bool ChangesRunnerOrFinish(const TLogRow& stored, const TLogRow& logRow);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 
     const TRaceDay race_;

@@ -93,13 +93,13 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    LinkDefaultLog(LogDB);
-    fld_LogDateiName->SetDateiname(LogDateiName());
+    EnsureDefaultLog(LogDB);
+    fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
 }
 
 void TLogDateiForm::OpenTables() {
     TLogForm::OpenTables();
-    if (QFileInfo::exists(FindPath(LogDateiName()))) OpenTable(LogDB);
+    if (QFileInfo::exists(PathAsOnDisk(LogDateiName()))) OpenTable(LogDB);
 }
 
 void TLogDateiForm::CloseTables() {
@@ -140,7 +140,7 @@ void TLogDateiForm::SetUpLesezeitColumn() {
 
 void TLogDateiForm::SwitchLog(const TKarteiTable& table) {
     AssignTableLink(table, LogDB);
-    fld_LogDateiName->SetDateiname(LogDateiName());
+    fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
     ReloadLog();
 }
 
@@ -152,7 +152,7 @@ void TLogDateiForm::ReloadLog() {
 
 void TLogDateiForm::OpenChosenLog() {
     const QFileInfo file(fld_LogDateiName->Dateiname());
-    fld_LogDateiName->SetDateiname(LogDateiName());
+    fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
     TKarteiTable chosen(file.path(), file.baseName());
     bool fits = false;
     try {
@@ -211,7 +211,7 @@ void TLogDateiForm::RefreshReport() {
     if (isRunning_) {
         TBaseReportForm::RefreshReport();
     } else {
-        ShowGridText(texts_.Instruction);
+        ShowInstruction(texts_.Instruction);
     }
 }
 
@@ -259,7 +259,7 @@ void TLogDateiForm::AfterRefresh() {
     ShowStatusHint({});
     ProgressBar->SetStatusText({});
     ProgressBar->hide();
-    WriteCountLines();
+    WriteAndResetCounts();
     HandleRunEnd(LogDateiOK);
 }
 

@@ -36,7 +36,7 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void LinkDefaultLog(TKarteiTable& table) = 0;   // the log that is shown first
+    virtual void EnsureDefaultLog(TKarteiTable& table) = 0; // the log that is shown first
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
     virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
@@ -50,7 +50,7 @@ protected:
     virtual void WriteRunBegin();
     virtual void HandleRunEnd(bool isComplete);
     virtual void WriteSettingLines() {} // at the head of a protocol
-    virtual void WriteCountLines() {}   // at the end of a protocol
+    virtual void WriteAndResetCounts() {} // at the end of a protocol
     void StepProgress(int records);     // shows the protocol's new lines; processes events
 
     void InitStatusLine() override;

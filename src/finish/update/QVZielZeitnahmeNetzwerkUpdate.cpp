@@ -102,7 +102,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkDefaultLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 
@@ -130,7 +130,7 @@ bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateTeam(const TLogRow& row) {
     return row.StartNr > 0 && row.LNr > 0 && TeilnDB.Locate(Teiln::StartNr, row.StartNr);
 }
 
-bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunner(const TLogRow& row) {
+bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunnerOfCurrentTeam(const TLogRow& row) {
     return TeilnStDB.FindKey({TeilnDB.FieldByName(Teiln::IdNr).Value(), row.LNr});
 }
 
@@ -153,7 +153,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
                            {Kat::KatKurz, GetKatKurz(team(Teiln::KatNr), KatDB)},
                            {OrtAbk, GetClubText(team(Teiln::ClubNr), ClubDB, false)}});
         }
-        if (hasTeam && LocateRunner(row)) {
+        if (hasTeam && LocateRunnerOfCurrentTeam(row)) {
             const TRaceLauf lauf = ReadLauf(TeilnStDB, TeilnDB, KatDB);
             values.insert(values.end(),
                           {{TeilnSt::Name, runner(TeilnSt::Name)},
@@ -191,10 +191,10 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     const TFinishLogImport::TImported& imported, const TChipSatz& zeiten) {
     const TLogRow& row = imported.Row;
-    TListStyle style = Style();
+    TListFormats formats = Formats();
     TReportFelder zeile(ReportWriter, 1);
-    if (LocateTeam(row) && LocateRunner(row)) {
-        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, style);
+    if (LocateTeam(row) && LocateRunnerOfCurrentTeam(row)) {
+        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, formats);
     }
     zeile.WriteFeld(QLocale::system().toString(row.Lesezeit, QLocale::ShortFormat), Feld::Lesezeit);
     const TStateText& state = StateTexts.at(imported.State);
@@ -207,14 +207,14 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(LogLegText(row.LNr), Feld::LNr);
     zeile.WriteFeld(IntFeldToRptStr(row.ChipNr), Feld::ChipNr);
     zeile.WriteFeld(IntFeldToRptStr(row.CodeNr), Feld::Posten);
-    zeile.WriteFeld(style.ZeitText(row.Zeit), Feld::Zeit);
-    style.Anzeige.ShowSIErrText = true;
-    zeile.WriteFeld(style.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
+    zeile.WriteFeld(formats.ZeitText(row.Zeit), Feld::Zeit);
+    formats.Anzeige.ShowSIErrText = true;
+    zeile.WriteFeld(formats.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
     zeile.WriteFeld(MLText(state.Status), Feld::NCKommentar);
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::WriteCountLines() {
+void TQVZielZeitnahmeNetzwerkUpdateForm::WriteAndResetCounts() {
     using Import = TFinishLogImport;
     std::map<Import::TState, int> anz = std::exchange(Anz, {});
     const int found = anz[Import::stFound] + anz[Import::stChanged];

@@ -12,18 +12,18 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void LinkDefaultLog(TKarteiTable& table) override;
+    void EnsureDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable& table) override;
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;
     void AfterVisible() override;
 
     void WriteSelectedRecords() override;
-    void WriteCountLines() override;
+    void WriteAndResetCounts() override;
 
 private:
     bool LocateTeam(const TLogRow& row);
-    bool LocateRunner(const TLogRow& row); // in the current team
+    bool LocateRunnerOfCurrentTeam(const TLogRow& row); // in the current team
     void WriteLogZeitZeile(const TFinishLogImport::TImported& imported, const TChipSatz& zeiten);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

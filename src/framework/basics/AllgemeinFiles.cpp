@@ -17,7 +17,7 @@ namespace {
 constexpr auto AllFiles = QDir::Files | QDir::Hidden | QDir::System;
 
 QFileInfoList FilesOf(const QString& verz, const QString& mask = "*") {
-    return QDir(FindPath(WithSlash(verz))).entryInfoList({mask}, AllFiles);
+    return QDir(PathAsOnDisk(WithSlash(verz))).entryInfoList({mask}, AllFiles);
 }
 
 bool DeleteEvenReadOnly(const QString& fileName) {
@@ -32,24 +32,24 @@ bool DeleteEvenReadOnly(const QString& fileName) {
 bool IsFolder(const QString& path) {
     if (path.isEmpty() || !DoesFolderAnswer(WithSlash(path).toStdString())) return false;
     try {
-        return QFileInfo(FindPath(path)).isDir();
+        return QFileInfo(PathAsOnDisk(path)).isDir();
     } catch (const ESilentFolder&) {
         return false; // its parent folder doesn't answer
     }
 }
 
-const char* FolderErrorText(const QString& path) {
+const char* MissingFolderText(const QString& path) {
     return DoesFolderAnswer(WithSlash(path).toStdString()) ? "Ordner nicht gefunden"
                                                            : ESilentFolder::Message;
 }
 
 bool FileVerzExists(const QString& fileName) {
-    const QString normal = NormalizePath(fileName);
+    const QString normal = ToForwardSlashes(fileName);
     return IsFolder(normal.left(normal.lastIndexOf('/') + 1));
 }
 
 QString GetExistingVerz(const QString& path) {
-    QString verz = NormalizePath(path);
+    QString verz = ToForwardSlashes(path);
     if (verz.isEmpty()) return QDir::rootPath();
     while (!verz.isEmpty() && !IsFolder(verz)) {
         while (verz.endsWith('/')) verz.chop(1);
@@ -60,7 +60,7 @@ QString GetExistingVerz(const QString& path) {
 
 QString GetTempVerz(const QString& verz, bool silent) {
     const QString temp = WithSlash(verz) + "Temp";
-    if (IsFolder(temp) || QDir().mkpath(FindPath(temp))) return temp;
+    if (IsFolder(temp) || QDir().mkpath(PathAsOnDisk(temp))) return temp;
     if (!silent) {
         ShowErrorBox(MLText("Ordner kann nicht erstellt werden") + ": " + ToSystemPath(temp));
     }
@@ -74,7 +74,7 @@ bool IsVerzFree(const QString& verz) {
         return std::all_of(files.begin(), files.end(),
                            [](const QFileInfo& file) { return IsFileFree(file.filePath()); });
     }
-    const auto folders = QDir(FindPath(verz)).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
+    const auto folders = QDir(PathAsOnDisk(verz)).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
     return folders.isEmpty() || IsVerzFree(folders.first().filePath());
 }
 
@@ -102,12 +102,12 @@ bool DeleteVerz(const QString& verz) {
     for (const QFileInfo& file : FilesOf(verz))
         allDeleted = DeleteEvenReadOnly(file.filePath()) && allDeleted;
     if (!allDeleted) return false;
-    const QDir folder(FindPath(verz));
+    const QDir folder(PathAsOnDisk(verz));
     return folder.isRoot() || QDir().rmdir(folder.path());
 }
 
 bool IsFileFree(const QString& fileName) {
-    const QString found = FindPath(fileName);
+    const QString found = PathAsOnDisk(fileName);
     const QString extension = QFileInfo(found).suffix().toLower();
     if (QStringList{"lck", "exe", "dll", "dat", "idx"}.contains(extension)) return true;
     if (!QFileInfo::exists(found)) return true;
@@ -115,7 +115,7 @@ bool IsFileFree(const QString& fileName) {
 }
 
 QString PrefixFileName(const QString& fileName, const QString& prefix) {
-    const QString normal = NormalizePath(fileName);
+    const QString normal = ToForwardSlashes(fileName);
     const qsizetype name = normal.lastIndexOf('/') + 1;
     return normal.left(name) + prefix + '_' + normal.mid(name);
 }

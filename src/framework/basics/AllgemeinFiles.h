@@ -10,7 +10,7 @@
 bool IsFolder(const QString& path); // ignores the path's letter case; false for an empty path
 bool FileVerzExists(const QString& fileName);
 // Returns the message, still to be translated, that the folder doesn't exist or doesn't answer.
-const char* FolderErrorText(const QString& path);
+const char* MissingFolderText(const QString& path);
 // Returns the folder or its nearest existing parent, or an empty text if there is none. An empty
 // path gives the root of the disk.
 QString GetExistingVerz(const QString& path);
@@ -21,7 +21,7 @@ inline QString GetAppDataVerz() {
     return RoamingAppDataFolder();
 }
 inline QString GetCommonProgramsVerz() {
-    return CommonProgramsFolder();
+    return CommonStartMenuFolder();
 }
 // Returns the folder's subfolder "Temp" and creates it if missing. On failure, shows an error
 // unless `silent`, and calls Abort().

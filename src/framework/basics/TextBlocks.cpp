@@ -14,11 +14,11 @@ constexpr qint64 HeadSize = 200;
 
 } // namespace
 
-TTextBlocks::TTextBlocks(const QString& fileName) : file_(FindPath(fileName)) {
+TTextBlocks::TTextBlocks(const QString& fileName) : file_(PathAsOnDisk(fileName)) {
     if (!file_.open(QIODevice::ReadOnly)) FailToRead(file_);
     FirstBytes = file_.peek(HeadSize);
     const auto marked = QStringConverter::encodingForData(FirstBytes);
-    if ((marked && marked != QStringConverter::Utf8) || DetectUtf8(marked.has_value())) {
+    if ((marked && marked != QStringConverter::Utf8) || DetectUtf8OrThrow(marked.has_value())) {
         unicode_ = QStringDecoder(marked.value_or(QStringConverter::Utf8));
     }
     Rewind();
@@ -32,10 +32,10 @@ void TTextBlocks::Rewind() {
     unicode_.resetState();
 }
 
-bool TTextBlocks::DetectUtf8(bool hasUtf8Mark) {
+bool TTextBlocks::DetectUtf8OrThrow(bool hasUtf8Mark) {
     qint64 letters = 0, badBytes = 0; // letters: valid characters of several bytes
     while (!atEnd_) {
-        const QByteArray block = ReadBytes();
+        const QByteArray block = ReadWholeChars();
         const QByteArrayView bytes(block);
         for (qsizetype i = 0; i < bytes.size(); ++i) {
             const auto first = static_cast<uchar>(bytes[i]);
@@ -55,7 +55,7 @@ bool TTextBlocks::DetectUtf8(bool hasUtf8Mark) {
 }
 
 // Ends blocks only behind bytes below "@" (0x40), which are never part of a multi-byte character.
-QByteArray TTextBlocks::ReadBytes() {
+QByteArray TTextBlocks::ReadWholeChars() {
     const QByteArray block = file_.read(BlockSize);
     if (file_.error() != QFileDevice::NoError) FailToRead(file_);
     atEnd_ = block.isEmpty() || file_.atEnd();
@@ -69,7 +69,7 @@ QByteArray TTextBlocks::ReadBytes() {
 }
 
 QString TTextBlocks::Read() {
-    const QByteArray bytes = ReadBytes();
+    const QByteArray bytes = ReadWholeChars();
     if (!unicode_.isValid()) {
         if (Decode8Bit) return Decode8Bit(bytes);
         return QString::fromStdU16String(AnsiToUnicode({bytes.data(), size_t(bytes.size())}));

@@ -32,8 +32,8 @@ public:
     void Rewind();
 
 private:
-    QByteArray ReadBytes();
-    bool DetectUtf8(bool hasUtf8Mark);
+    QByteArray ReadWholeChars();
+    bool DetectUtf8OrThrow(bool hasUtf8Mark);
 
     QFile file_;
     QStringDecoder unicode_; // invalid for 8-bit text

@@ -27,7 +27,7 @@ QString EscapeNonAnsi(const QString& text) {
     return result;
 }
 
-QByteArray Encode(const QString& text, TTextEncoding encoding) {
+QByteArray EncodeFileText(const QString& text, TTextEncoding encoding) {
     if (encoding == teUtf8) return "\xEF\xBB\xBF" + text.toUtf8();
     const QString fitting = encoding == teAnsiMarkup ? EscapeNonAnsi(text) : text;
     return QByteArray::fromStdString(UnicodeToAnsi(View(fitting)));
@@ -42,10 +42,10 @@ void TTextWriter::WriteLine(const QString& text) {
 
 void TTextWriter::Save() const {
     try {
-        ReplaceFile(FileName, Encode(Text, Encoding));
+        ReplaceFile(FileName, EncodeFileText(Text, Encoding));
     } catch (const EFileError& error) {
         qWarning() << error.what();
-        const bool canBeMade = QSaveFile(FindPath(error.FileName)).open(QIODevice::WriteOnly);
+        const bool canBeMade = QSaveFile(PathAsOnDisk(error.FileName)).open(QIODevice::WriteOnly);
         throw EFileError(canBeMade ? "Laufwerk nicht bereit"
                                    : "Datei konnte nicht geoeffnet werden",
                          error.FileName, error.Reason);

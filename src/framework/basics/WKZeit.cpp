@@ -77,13 +77,13 @@ std::optional<int> ParseNumber(QStringView text, int max) {
     return number;
 }
 
-qsizetype FindSeparator(QStringView text) {
+qsizetype FindSeparatorOrEnd(QStringView text) {
     return std::find_if(text.begin(), text.end(), IsZeitSeparator) - text.begin();
 }
 
 // Parses "m:ss" into 1/100 s.
 std::optional<int> ParseMinutesAndSeconds(QStringView text) {
-    const qsizetype separator = FindSeparator(text);
+    const qsizetype separator = FindSeparatorOrEnd(text);
     if (text.size() != separator + 3) return {};
     const auto minutes = ParseNumber(text.first(separator), 59999);
     const auto seconds = ParseNumber(text.sliced(separator + 1), 59);
@@ -92,13 +92,13 @@ std::optional<int> ParseMinutesAndSeconds(QStringView text) {
 }
 
 // Parses "h:m:s" or "m:s" into 1/100 s.
-std::optional<int> ParseHours(QStringView text, int maxHours) {
-    const qsizetype first = FindSeparator(text);
+std::optional<int> ParseHoursMinutesSeconds(QStringView text, int maxHours) {
+    const qsizetype first = FindSeparatorOrEnd(text);
     if (first == text.size()) return {};
     QStringView minutesText = text.first(first);
     QStringView secondsText = text.sliced(first + 1);
     std::optional<int> hours = 0;
-    if (const qsizetype second = FindSeparator(secondsText); second < secondsText.size()) {
+    if (const qsizetype second = FindSeparatorOrEnd(secondsText); second < secondsText.size()) {
         hours = ParseNumber(minutesText, maxHours);
         minutesText = secondsText.first(second);
         secondsText = secondsText.sliced(second + 1);
@@ -137,8 +137,8 @@ std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool ab
     if (text.size() < 3 || !IsDecimalMark(text[text.size() - 3])) return {};
     const auto hundredths = ParseNumber(QStringView(text).last(2), 99);
     const QStringView whole = QStringView(text).chopped(3);
-    const auto wert =
-        HasHours(format) ? ParseHours(whole, absolute ? 23 : 999) : ParseMinutesAndSeconds(whole);
+    const auto wert = HasHours(format) ? ParseHoursMinutesSeconds(whole, absolute ? 23 : 999)
+                                       : ParseMinutesAndSeconds(whole);
     if (!hundredths || !wert) return {};
     return *wert + *hundredths;
 }

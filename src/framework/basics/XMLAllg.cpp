@@ -31,7 +31,7 @@ QString Attribute(const QString& name, const QString& value) {
     return ' ' + name + "=\"" + XMLEscape(value) + '"';
 }
 
-QString OpenTag(const QString& name, std::initializer_list<XMLAttr> attributes) {
+QString TagWithoutBracket(const QString& name, std::initializer_list<XMLAttr> attributes) {
     QString tag = '<' + name;
     for (const auto& [attribute, value] : attributes) tag += Attribute(attribute, value);
     return tag;
@@ -94,20 +94,20 @@ QString XMLTagValue(const QString& name, const QString& value) {
 }
 
 QString XMLTagAttr(const QString& name, const QString& attribute, const QString& value) {
-    return OpenTag(name, {{attribute, value}}) + '>';
+    return TagWithoutBracket(name, {{attribute, value}}) + '>';
 }
 
 QString XMLEmptyTagAttr(const QString& name, const QString& attribute, const QString& value) {
-    return OpenTag(name, {{attribute, value}}) + "/>";
+    return TagWithoutBracket(name, {{attribute, value}}) + "/>";
 }
 
 QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c) {
-    return OpenTag(name, {a, b, c}) + '>';
+    return TagWithoutBracket(name, {a, b, c}) + '>';
 }
 
 QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
                     const XMLAttr& d) {
-    return OpenTag(name, {a, b, c, d}) + '>';
+    return TagWithoutBracket(name, {a, b, c, d}) + '>';
 }
 
 QString GetXMLEncoding(bool utf8) {
@@ -238,7 +238,7 @@ void TXMLImport::Finalize() {
 // Appends the pending lines to the file. Leaves an error to Finalize(), because an exception here
 // would make the scanner refuse the document.
 void TXMLImport::WritePending() {
-    QFile file(FindPath(Tempfilename));
+    QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
     if (!file.open(mode) || file.write(pending_) != pending_.size() || !file.flush()) {
         writeError_ = file.errorString();

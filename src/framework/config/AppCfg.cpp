@@ -120,7 +120,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) {
         AppSettingsVerz = GetAppSettingsDefaultVerz();
-        for (const char* name : SubFolders) CreateOfferedFolder(GetAppSettingsSubVerz(name));
+        for (const char* name : SubFolders) CreateProvisionalFolder(GetAppSettingsSubVerz(name));
     }
     CheckAppSettingsSubFolders();
 
@@ -128,7 +128,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     const auto makeDefault = [](QString& folder, const QString& standard) {
         if (!folder.isEmpty()) return;
         folder = standard;
-        CreateOfferedFolder(folder);
+        CreateProvisionalFolder(folder);
     };
     makeDefault(aktDatenVerz, GetWKDefaultVerz());
     makeDefault(aktArchivDatenVerz, GetArchivDefaultVerz());
@@ -280,8 +280,8 @@ bool TAppCfg::CopySampleBackups() const {
 }
 
 bool TAppCfg::AssignHelpFile() {
-    HelpFile = FindPath(GetHelpDateiName(Sprache));
+    HelpFile = PathAsOnDisk(GetHelpDateiName(Sprache));
     if (QFileInfo::exists(HelpFile)) return true;
-    HelpFile = FindPath(GetHelpDateiName(3));
+    HelpFile = PathAsOnDisk(GetHelpDateiName(3));
     return false;
 }

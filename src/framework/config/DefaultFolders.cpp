@@ -37,11 +37,11 @@ bool IsInChosenFolder(const QString& folder) {
 
 } // namespace
 
-bool CreateOfferedFolder(const QString& folder) {
+bool CreateProvisionalFolder(const QString& folder) {
     const QString path = QDir::cleanPath(folder);
     const QString parent = QFileInfo(path).path();
     if (QFileInfo(path).isDir()) return true;
-    if (parent == path || !CreateOfferedFolder(parent) || !QDir().mkdir(path)) return false;
+    if (parent == path || !CreateProvisionalFolder(parent) || !QDir().mkdir(path)) return false;
     offeredFolders += path;
     return true;
 }
@@ -70,7 +70,7 @@ QString VisibleFolderFor(const QString& folder) {
 }
 
 QString SamplesFolder() {
-    const QString samples = FindPath(AppCfg().AppInstallVerz + "Samples/");
+    const QString samples = PathAsOnDisk(AppCfg().AppInstallVerz + "Samples/");
     const QString english = WithSlash(samples) + "English/";
     const TMLTranslator* const translator = TMLTranslator::Instance();
     const bool isEnglish = translator && !translator->IsGerman() && QDir(english).exists();

@@ -16,7 +16,7 @@ QString MissingSettingsVerz();
 
 // Creates a default folder and its parents, and returns false on failure. If the user then chooses
 // other folders, DeleteUnchosenFolders deletes the created folders that are empty.
-bool CreateOfferedFolder(const QString& folder);
+bool CreateProvisionalFolder(const QString& folder);
 void DeleteUnchosenFolders();
 
 // Returns the folder of the shipped sample data, in the user's language.

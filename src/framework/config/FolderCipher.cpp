@@ -13,7 +13,7 @@ static const QString Mark = "$QVS$";
 // Enciphers or deciphers bytes without changing their number. The bytes behind the last whole block
 // are XORed with the enciphered block before them.
 static QByteArray Cipher(QByteArray bytes, void (*block)(TBlowfishState&, void*)) {
-    static const QByteArray key = FixedKey("FolderEntries").toLatin1();
+    static const QByteArray key = ReadShippedKey("FolderEntries").toLatin1();
     TBlowfishState state;
     BlowfishInit(state, key.constData(), size_t(key.size()));
     const qsizetype wholeBlocksSize = bytes.size() - bytes.size() % BlockSize;

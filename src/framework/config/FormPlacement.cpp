@@ -25,12 +25,12 @@ struct Span {
     bool IsMostlyOutside(Span other) const { return OverlapWith(other) < Size / 5.0; }
 };
 
-Span MoveIntoParentIfHidden(Span form, int parentSize) {
+Span FitIntoParentIfOutside(Span form, int parentSize) {
     if (!form.IsMostlyOutside({0, parentSize})) return form;
     return {0, std::min(form.Size, parentSize - 1)};
 }
 
-Span MoveOntoScreenIfHidden(Span form, Span screen, Span workArea) {
+Span FitOntoScreenIfOutside(Span form, Span screen, Span workArea) {
     if (!form.IsMostlyOutside(screen)) return form;
     const bool fits = Margin + form.Size <= workArea.Size;
     return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
@@ -88,12 +88,12 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
         const QScreen* screen = ScreenOf(stored);
         const QRect all = screen->geometry(), work = screen->availableGeometry();
         horizontal =
-            MoveOntoScreenIfHidden(horizontal, {all.x(), all.width()}, {work.x(), work.width()});
+            FitOntoScreenIfOutside(horizontal, {all.x(), all.width()}, {work.x(), work.width()});
         vertical =
-            MoveOntoScreenIfHidden(vertical, {all.y(), all.height()}, {work.y(), work.height()});
+            FitOntoScreenIfOutside(vertical, {all.y(), all.height()}, {work.y(), work.height()});
     } else {
-        horizontal = MoveIntoParentIfHidden(horizontal, form->parentWidget()->width());
-        vertical = MoveIntoParentIfHidden(vertical, form->parentWidget()->height());
+        horizontal = FitIntoParentIfOutside(horizontal, form->parentWidget()->width());
+        vertical = FitIntoParentIfOutside(vertical, form->parentWidget()->height());
     }
     form->setWindowState(Qt::WindowNoState);
     form->resize(horizontal.Size, vertical.Size);
@@ -102,7 +102,7 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     return !form->isWindow() || IsFullyVisible(stored);
 }
 
-void MoveAside(QWidget* form, const QRect& place) {
+void MoveTemporarily(QWidget* form, const QRect& place) {
     form->resize(place.size());
     form->move(place.topLeft());
     form->setProperty(AsidePlace, QRect(form->pos(), form->size()));

@@ -5,8 +5,8 @@
 
 bool TImportHandler::ReadFromIni() {
     const IniFile ini(IniFilename);
-    CSVFilename = NormalizePath(ini.ReadString("Import", "CSV"));
-    XMLFilename = NormalizePath(ini.ReadString("Import", "XML"));
+    CSVFilename = ToForwardSlashes(ini.ReadString("Import", "CSV"));
+    XMLFilename = ToForwardSlashes(ini.ReadString("Import", "XML"));
     const int type = ini.ReadInteger("Import", "ImportType", int(TExportTyp::XML));
     ImportTyp = type >= 0 && type <= 3 ? TExportTyp(type) : TExportTyp::CSV;
     ImportAction = ini.ReadInteger("Import", "Action", iaAddUpdate);

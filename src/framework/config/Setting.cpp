@@ -16,9 +16,9 @@ struct Overloaded : Cases... {
 QString ReadText(const IniFile& ini, const TSetting& s) {
     switch (s.Form) {
     case sfPath:
-        return NormalizePath(ini.ReadString(s.Section, s.Key, s.Default.toString()));
+        return ToForwardSlashes(ini.ReadString(s.Section, s.Key, s.Default.toString()));
     case sfEnciphered:
-        return NormalizePath(ReadEncIniString(ini, s.Section, s.Key));
+        return ToForwardSlashes(ReadEncIniString(ini, s.Section, s.Key));
     case sfSecret:
         return RevealSecret(ini.ReadString(s.Section, s.Key));
     case sfPlain:

@@ -12,7 +12,7 @@ TZNState StateOf(const QAbstractButton& button) {
     return button.hasFocus() ? csFocused : csNormal;
 }
 
-QPen FlatPen(const QColor& color, double width) {
+QPen FlatCapPen(const QColor& color, double width) {
     return QPen(color, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
 }
 
@@ -41,7 +41,7 @@ void TZNMarkButton<QtButton>::PaintEvent(QPaintEvent*) {
     const int size = Options.ShapeSize;
     const QRect box(1, (this->height() - size) / 2, size, size);
     canvas.save();
-    DrawMark(canvas, box, StateOf(*this));
+    DrawBoxAndMark(canvas, box, StateOf(*this));
     canvas.restore();
 
     canvas.setPen(this->isEnabled() ? this->palette().color(QPalette::WindowText)
@@ -81,13 +81,13 @@ void TZNCheckbox::KeyPressEvent(QKeyEvent* e) {
     }
 }
 
-void TZNCheckbox::DrawMark(QPainter& canvas, const QRectF& box, TZNState state) {
+void TZNCheckbox::DrawBoxAndMark(QPainter& canvas, const QRectF& box, TZNState state) {
     canvas.fillRect(box, Options.Fill[state]);
     DrawFrame(canvas, box.toRect(), Options.Frame[state]);
     if (!isChecked()) return;
     const QRectF mark = box.adjusted(4, 4, -4, -4);
     canvas.setRenderHint(QPainter::Antialiasing);
-    canvas.setPen(FlatPen(Options.CheckMark[state], 2));
+    canvas.setPen(FlatCapPen(Options.CheckMark[state], 2));
     canvas.drawPolyline(QPolygonF{{mark.left(), mark.center().y()},
                                   {mark.left() + mark.width() * 0.4, mark.bottom() - 1},
                                   {mark.right(), mark.top() + 1}});
@@ -99,9 +99,9 @@ TZNRadioButton::TZNRadioButton(QWidget* parent) : TZNMarkButton(parent) {
     Connect(this, &QRadioButton::clicked, this, [this] { OnClick(); });
 }
 
-void TZNRadioButton::DrawMark(QPainter& canvas, const QRectF& box, TZNState state) {
+void TZNRadioButton::DrawBoxAndMark(QPainter& canvas, const QRectF& box, TZNState state) {
     canvas.setRenderHint(QPainter::Antialiasing);
-    canvas.setPen(FlatPen(Options.Frame[state], 1));
+    canvas.setPen(FlatCapPen(Options.Frame[state], 1));
     canvas.setBrush(Options.Fill[state]);
     canvas.drawEllipse(box.adjusted(0.5, 0.5, -0.5, -0.5));
     if (!isChecked()) return;
@@ -133,7 +133,7 @@ void TZNSwitch::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.setRenderHint(QPainter::Antialiasing);
     QRectF capsule(0, 0, std::max(36, width()), height());
-    canvas.setPen(FlatPen(frame, 2));
+    canvas.setPen(FlatCapPen(frame, 2));
     canvas.setBrush(track);
     const double radius = capsule.height() / 2;
     canvas.drawRoundedRect(capsule.adjusted(1, 1, -1, -1), radius - 1, radius - 1);

@@ -18,7 +18,7 @@ public:
 protected:
     explicit TZNMarkButton(QWidget* parent);
 
-    virtual void DrawMark(QPainter& canvas, const QRectF& box, TZNState state) = 0;
+    virtual void DrawBoxAndMark(QPainter& canvas, const QRectF& box, TZNState state) = 0;
     void PaintEvent(QPaintEvent* e) override;
     bool hitButton(const QPoint& place) const override { return this->rect().contains(place); }
 };
@@ -34,7 +34,7 @@ public:
     bool ReadOnly() const { return readOnly_; }
 
 protected:
-    void DrawMark(QPainter& canvas, const QRectF& box, TZNState state) override;
+    void DrawBoxAndMark(QPainter& canvas, const QRectF& box, TZNState state) override;
     void KeyPressEvent(QKeyEvent* e) override;
     void nextCheckState() override;
 
@@ -47,7 +47,7 @@ public:
     explicit TZNRadioButton(QWidget* parent = nullptr);
 
 protected:
-    void DrawMark(QPainter& canvas, const QRectF& box, TZNState state) override;
+    void DrawBoxAndMark(QPainter& canvas, const QRectF& box, TZNState state) override;
 };
 
 // A switch: green with its thumb on the right when on, otherwise red.

@@ -43,7 +43,7 @@ void TZNMenuItem::Click() {
     if (isVisible() && parentWidget()) parentWidget()->setFocus();
     ProcessMessages();
     if (!self) return;
-    CloseSubMenus(this);
+    HideSubMenusEverywhere(this);
     ProcessMessages();
     if (!self) return;
     OpenSubMenu();
@@ -119,18 +119,18 @@ void TZNSubMenu::PopupFromPos(QPoint leftTop) {
     UpdateLayouts(this);
     const QSize size = sizeHint();
     const int lowest = std::max(0, parentWidget()->height() - size.height());
-    FitIntoWindowAt({leftTop.x(), std::min(leftTop.y(), lowest)});
+    PlaceAndGrowWindow({leftTop.x(), std::min(leftTop.y(), lowest)});
     Show();
 }
 
 void TZNSubMenu::PlaceUnderItem() {
     UpdateLayouts(this);
-    FitIntoWindowAt(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
+    PlaceAndGrowWindow(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
 // Moves the menu left if necessary. If the window is too low for the menu, the window grows, or
 // else the menu moves up.
-void TZNSubMenu::FitIntoWindowAt(QPoint leftTop) {
+void TZNSubMenu::PlaceAndGrowWindow(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());
     const int height = hasHeightForWidth() ? heightForWidth(width) : sizeHint().height();
@@ -155,7 +155,7 @@ bool TZNSubMenu::Event(QEvent* e) {
         return true;
     }
     const bool handled = TZNStyledPanel::Event(e);
-    if (e->type() == QEvent::LayoutRequest && isVisible()) FitIntoWindowAt(pos());
+    if (e->type() == QEvent::LayoutRequest && isVisible()) PlaceAndGrowWindow(pos());
     return handled;
 }
 
@@ -201,7 +201,7 @@ void HideSubMenus(const QWidget* control) {
     }
 }
 
-void CloseSubMenus(const QWidget* clicked) {
+void HideSubMenusEverywhere(const QWidget* clicked) {
     HideSubMenus(clicked);
     SendMsg(MainForm(), TCloseSubMenusMsg()); // a posted message might close a menu that opens next
 }

@@ -61,7 +61,7 @@ protected:
 private:
     friend class TZNMenuItem;
     void PlaceUnderItem();
-    void FitIntoWindowAt(QPoint leftTop);
+    void PlaceAndGrowWindow(QPoint leftTop);
     void Show();
     bool Contains(const QWidget* control) const;
 
@@ -82,4 +82,4 @@ protected:
 void HideSubMenus(const QWidget* control);
 // Closes the open sub-menus of all windows. Call this when `clicked`, a control outside of the
 // menus, is clicked.
-void CloseSubMenus(const QWidget* clicked);
+void HideSubMenusEverywhere(const QWidget* clicked);

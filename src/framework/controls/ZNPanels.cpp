@@ -13,7 +13,7 @@ public:
         setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
         OnClick = [this] {
             const QPointer<QObject> self = this;
-            CloseSubMenus(this);
+            HideSubMenusEverywhere(this);
             if (self) panel_.SetIsOpen(!panel_.IsOpen());
         };
     }
@@ -101,7 +101,7 @@ void TZNFoldPanel::SetIsOpen(bool open) {
     open_ = open;
     content_->setVisible(open);
     UpdateHeaderHeight();
-    UpdateLayout();
+    UpdateSizeLimits();
     OnChangeOpenState();
 }
 
@@ -116,7 +116,7 @@ QString TZNFoldPanel::Caption() const {
 void TZNFoldPanel::SetHeaderHeight(int height) {
     headerHeight_ = height;
     UpdateHeaderHeight();
-    UpdateLayout();
+    UpdateSizeLimits();
 }
 
 void TZNFoldPanel::SetHeaderFont(const QFont& font) {
@@ -143,7 +143,7 @@ TZNGroupbox::TZNGroupbox(const QString& caption, QWidget* parent) : TZNFoldPanel
     SetCaption(caption);
     SetCanFold(false);
     SetHighlightHeader(true);
-    UpdateLayout();
+    UpdateSizeLimits();
 }
 
 void TZNGroupbox::SetShowOpenButton(bool show) {
@@ -165,7 +165,7 @@ void TZNGroupbox::SetIsOptionPanel(bool optionPanel) {
     update();
 }
 
-void TZNGroupbox::UpdateLayout() {
+void TZNGroupbox::UpdateSizeLimits() {
     setMaximumHeight(IsOpen() ? QWIDGETSIZE_MAX : HeaderHeight());
 }
 

@@ -32,7 +32,7 @@ protected:
 
     void SetCanFold(bool canFold); // also shows or hides the arrow on the header
     bool CanFold() const { return canFold_; }
-    virtual void UpdateLayout() = 0; // called if the open state or the header's height changes
+    virtual void UpdateSizeLimits() = 0; // called if the open state or the header's height changes
 
     friend TZNFoldHeader;
     virtual TArrowDirection ArrowDirection() const = 0;
@@ -60,7 +60,7 @@ public:
     void SetIsOptionPanel(bool optionPanel); // white; has a frame only if it can be closed
 
 protected:
-    void UpdateLayout() override;
+    void UpdateSizeLimits() override;
     TArrowDirection ArrowDirection() const override { return IsOpen() ? adUp : adDown; }
     void PaintEvent(QPaintEvent* e) override;
 

@@ -42,7 +42,7 @@ public:
 protected:
     void MousePressEvent(QMouseEvent* e) override { SetDragging(e->button() == Qt::LeftButton); }
     void MouseMoveEvent(QMouseEvent* e) override {
-        if (dragging_) panel_.DragTo(e->globalPosition().toPoint());
+        if (dragging_) panel_.DragEdgeTo(e->globalPosition().toPoint());
     }
     void MouseReleaseEvent(QMouseEvent*) override {
         if (!dragging_) return;
@@ -77,7 +77,7 @@ TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     SetHeaderFont(font);
     // Takes the focus on a click, so that the focused edit accepts its value.
     setFocusPolicy(Qt::ClickFocus);
-    UpdateLayout();
+    UpdateSizeLimits();
 }
 
 void TZNSlidePanel::SetOpenedSize(int size) {
@@ -87,7 +87,7 @@ void TZNSlidePanel::SetOpenedSize(int size) {
     } else {
         opened_.setHeight(size);
     }
-    UpdateLayout();
+    UpdateSizeLimits();
 }
 
 int TZNSlidePanel::OpenedSize() const {
@@ -121,7 +121,7 @@ void TZNSlidePanel::WriteToIni(const QString& iniFileName) const {
     ini.Save();
 }
 
-void TZNSlidePanel::UpdateLayout() {
+void TZNSlidePanel::UpdateSizeLimits() {
     grip_->setVisible(IsOpen());
     const int size = IsOpen() ? OpenedSize() : HeaderHeight();
     if (IsAtSide()) {
@@ -131,7 +131,7 @@ void TZNSlidePanel::UpdateLayout() {
     }
 }
 
-void TZNSlidePanel::DragTo(QPoint global) {
+void TZNSlidePanel::DragEdgeTo(QPoint global) {
     const QPoint place = mapFromGlobal(global);
     int newSize = IsAtSide() ? place.x() : place.y();
     if (placement_ == Qt::RightEdge) newSize = width() - newSize;

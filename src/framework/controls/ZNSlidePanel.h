@@ -28,7 +28,7 @@ public:
     void WriteToIni(const QString& iniFileName) const; // a failure throws EFileError
 
 protected:
-    void UpdateLayout() override;
+    void UpdateSizeLimits() override;
     TArrowDirection ArrowDirection() const override;
     int CaptionAngle() const override;
     void PaintEvent(QPaintEvent* e) override;
@@ -37,7 +37,7 @@ private:
     class TGrip;
 
     bool IsAtSide() const { return placement_ == Qt::LeftEdge || placement_ == Qt::RightEdge; }
-    void DragTo(QPoint global);
+    void DragEdgeTo(QPoint global);
 
     const Qt::Edge placement_;
     TGrip* grip_;

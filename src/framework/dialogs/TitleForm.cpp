@@ -235,7 +235,7 @@ bool TZNTitleForm::IsOnDragHandle(QPoint place) const {
 // Gets the mouse events that no control has used.
 void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
     const QPointer<QWidget> self = this;
-    CloseSubMenus(this);
+    HideSubMenusEverywhere(this);
     if (!self || e->button() != Qt::LeftButton || isMaximized()) return;
     const Qt::Edges edges = EdgesAt(e->pos(), size()) & ResizeEdges();
     if (!edges && !IsOnDragHandle(e->pos())) return;

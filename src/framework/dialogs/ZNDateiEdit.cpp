@@ -27,11 +27,11 @@ TZNDateiEdit::TZNDateiEdit(QWidget* parent) : TZNTextEdit(parent) {
 }
 
 QString TZNDateiEdit::Dateiname() const {
-    const QString name = NormalizePath(DequoteStr(text().trimmed(), '"').trimmed());
+    const QString name = ToForwardSlashes(DequoteStr(text().trimmed(), '"').trimmed());
     return name.isEmpty() || name.contains('/') ? name : verz_ + name;
 }
 
-void TZNDateiEdit::SetDateiname(const QString& dateiname) {
+void TZNDateiEdit::SetDateinameOrDocuments(const QString& dateiname) {
     const QPointer<TZNDateiEdit> self = this;
     setText(ToSystemPath(DateinameOrDocuments(dateiname)));
     if (!self) return;
@@ -58,7 +58,7 @@ void TZNDateiEdit::SelectDatei() {
     const TFormPtr dialog(CreateForm<TZNFileForm>(window()));
     dialog->AlignWindow();
     if (!dialog->SelectFile(dateiname, Extensions, ShowAll) || !self) return;
-    SetDateiname(dateiname);
+    SetDateinameOrDocuments(dateiname);
     if (self) OnSelect();
 }
 
@@ -73,7 +73,7 @@ void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     } else if (IsFolder(dateiname)) {
         dialog.SetFehler(this, "Geben Sie bitte einen Dateinamen an!");
     } else if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) {
-        dialog.SetFehler(this, FolderErrorText(QFileInfo(dateiname).path()));
+        dialog.SetFehler(this, MissingFolderText(QFileInfo(dateiname).path()));
     }
     dialog.CheckFehler();
 }
@@ -85,7 +85,8 @@ void TZNDateiEdit::CheckAndCompleteTargetFile(TBaseDlgForm& dialog) {
 
 void TZNDateiEdit::CheckSourceFile(TBaseDlgForm& dialog) {
     CheckName(dialog);
-    if (!QFileInfo::exists(FindPath(Dateiname()))) dialog.SetFehler(this, "Datei nicht gefunden");
+    if (!QFileInfo::exists(PathAsOnDisk(Dateiname())))
+        dialog.SetFehler(this, "Datei nicht gefunden");
     dialog.CheckFehler();
 }
 
@@ -95,5 +96,5 @@ void TZNDateiEdit::CompleteExtension() {
         return extension == ".*" || dateiname.endsWith(extension, Qt::CaseInsensitive);
     };
     if (Extensions.isEmpty() || std::any_of(Extensions.begin(), Extensions.end(), fits)) return;
-    SetDateiname(dateiname + Extensions.front());
+    SetDateinameOrDocuments(dateiname + Extensions.front());
 }

@@ -2,7 +2,7 @@
 // name.
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
-//     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
+//     fld_Dateiname->SetDateinameOrDocuments(report.PdfFileName); // InitData
 //     fld_Dateiname->CheckAndCompleteTargetFile(*this);               // ValidateData
 //     report.PdfFileName = fld_Dateiname->Dateiname(); // SaveData
 #pragma once
@@ -23,7 +23,7 @@ public:
     // a folder gets the folder that the edit showed before.
     QString Dateiname() const;
     // Shows the end of the path. An empty path shows the user's documents folder.
-    void SetDateiname(const QString& dateiname);
+    void SetDateinameOrDocuments(const QString& dateiname);
 
     // Call these in ValidateData(). If the name is missing or names a folder, or its folder doesn't
     // exist, they mark the edit and throw EAbort.

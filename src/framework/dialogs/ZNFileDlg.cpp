@@ -101,7 +101,8 @@ bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, b
     fld_DateiSelect->Read();
     fld_Dateiname->setPlaceholderText(masks.join(", ")); // shows which files the list contains
 
-    const QString path = FileVerzExists(fileName) ? FindPath(fileName) : NormalizePath(fileName);
+    const QString path =
+        FileVerzExists(fileName) ? PathAsOnDisk(fileName) : ToForwardSlashes(fileName);
     const bool isFolder = IsFolder(path);
     const qsizetype slash = path.lastIndexOf('/') + 1;
     fld_Dateiname->setText(isFolder ? QString() : path.mid(slash));
@@ -122,7 +123,7 @@ void TZNFileForm::ValidateData() {
     CheckEingabe(fld_Dateiname);
     CheckFehler();
     fld_Dateiname->setText(DequoteStr(fld_Dateiname->text(), '"').trimmed());
-    ApplyTypedPath();
+    ApplyTypedPathOrAbort();
 
     const QString name = fld_Dateiname->text();
     const bool isAllowed =
@@ -147,17 +148,17 @@ void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
 }
 
 // If the user has typed a whole path, shows its folder and keeps only the name.
-void TZNFileForm::ApplyTypedPath() {
-    const QString typed = NormalizePath(fld_Dateiname->text());
+void TZNFileForm::ApplyTypedPathOrAbort() {
+    const QString typed = ToForwardSlashes(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;
     if (slash == 0) return;
     const QString path = QDir(Verz()).absoluteFilePath(typed);
-    if (IsFolder(path)) OpenFolderAndAbort(FindPath(path));
+    if (IsFolder(path)) OpenFolderAndAbort(PathAsOnDisk(path));
     const QString verz = path.left(path.lastIndexOf('/') + 1);
     if (!IsFolder(verz)) {
-        SetFehler(fld_Dateiname, FolderErrorText(verz));
+        SetFehler(fld_Dateiname, MissingFolderText(verz));
         CheckFehler();
     }
-    SetVerz(QDir::cleanPath(FindPath(verz)));
+    SetVerz(QDir::cleanPath(PathAsOnDisk(verz)));
     fld_Dateiname->setText(typed.mid(slash));
 }

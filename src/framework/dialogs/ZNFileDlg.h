@@ -35,7 +35,7 @@ protected:
     void DoClose() override;
 
 private:
-    void ApplyTypedPath();
+    void ApplyTypedPathOrAbort();
     [[noreturn]] void OpenFolderAndAbort(const QString& verz);
 
     QStringList aktExt;

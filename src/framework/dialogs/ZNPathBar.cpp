@@ -43,12 +43,12 @@ QString TZNPathBar::TypedPath() const {
 bool TZNPathBar::CheckText() {
     const QString typed = TypedPath();
     if (!IsFolder(typed)) return false;
-    path_ = WithSlash(QDir::cleanPath(FindPath(typed)));
+    path_ = WithSlash(QDir::cleanPath(PathAsOnDisk(typed)));
     return true;
 }
 
 QString TZNPathBar::TextError() const {
-    return MLText(FolderErrorText(TypedPath()));
+    return MLText(MissingFolderText(TypedPath()));
 }
 
 bool TZNPathBar::AcceptInput() {
@@ -61,7 +61,7 @@ bool TZNPathBar::AcceptInput() {
 
 // --- The parts ---
 
-std::vector<TZNPathBar::TPart> TZNPathBar::VisiblePathParts() const {
+std::vector<TZNPathBar::TPart> TZNPathBar::PathPartsWithRects() const {
     std::vector<TPart> parts;
     // The first slashes belong to the disk or to the name of another computer.
     qsizetype begin = 0;
@@ -102,7 +102,7 @@ void TZNPathBar::PaintEvent(QPaintEvent* e) {
     QPainter canvas(this);
     DrawBackground(canvas);
     ImageModul().imlEditButtons.Draw(canvas, QRect(0, 0, ImageWidth, height()), FolderImage);
-    for (const TPart& part : VisiblePathParts()) {
+    for (const TPart& part : PathPartsWithRects()) {
         if (part.Rect.isEmpty()) continue;
         const QRect text = part.Rect.adjusted(0, 0, -ArrowWidth, 0);
         if (part.Path == hoveredPath_) FillButtonState(canvas, text, csHot);
@@ -118,7 +118,7 @@ void TZNPathBar::PaintEvent(QPaintEvent* e) {
 
 void TZNPathBar::MousePressEvent(QMouseEvent* e) {
     if (hasFocus()) return TZNTextEdit::MousePressEvent(e);
-    const std::vector<TPart> parts = VisiblePathParts();
+    const std::vector<TPart> parts = PathPartsWithRects();
     if (const TPart* part = PartAt(e->position().toPoint(), parts)) {
         SetPath(part->Path);
         OnSelect();
@@ -130,7 +130,7 @@ void TZNPathBar::MousePressEvent(QMouseEvent* e) {
 
 void TZNPathBar::MouseMoveEvent(QMouseEvent* e) {
     if (hasFocus()) return TZNTextEdit::MouseMoveEvent(e);
-    const std::vector<TPart> parts = VisiblePathParts();
+    const std::vector<TPart> parts = PathPartsWithRects();
     const TPart* part = PartAt(e->position().toPoint(), parts);
     SetHoveredPath(part ? part->Path : QString());
     setCursor(part ? Qt::ArrowCursor : Qt::IBeamCursor);

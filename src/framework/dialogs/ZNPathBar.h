@@ -31,7 +31,7 @@ private:
         QString Path;
         QRect Rect; // empty if there is no room for this part
     };
-    std::vector<TPart> VisiblePathParts() const;
+    std::vector<TPart> PathPartsWithRects() const;
     const TPart* PartAt(QPoint place, const std::vector<TPart>& parts) const;
     void SetHoveredPath(const QString& path);
     QString TypedPath() const;

@@ -89,17 +89,17 @@ void TZNVerzForm::Open(const QString& verz) {
     QString found = GetExistingVerz(wanted);
     if (found != wanted) {
         ShowMeldung(Owner(), "Warnung",
-                    MLText(FolderErrorText(wanted)) + ":\n" + ToSystemPath(wanted));
+                    MLText(MissingFolderText(wanted)) + ":\n" + ToSystemPath(wanted));
     }
     if (found.isEmpty()) found = QDir::homePath(); // the disk itself is gone
     fld_Places->Read();
     fld_Verz->Read();
     fld_AktVerz->SetPath({});
-    SetVerz(QFileInfo(FindPath(found)).absoluteFilePath());
+    SetVerz(QFileInfo(PathAsOnDisk(found)).absoluteFilePath());
 }
 
 void TZNVerzForm::SetVerz(const QString& verz) {
-    FindPath(WithSlash(verz)); // throws if the folder doesn't answer, for which Qt would wait
+    PathAsOnDisk(WithSlash(verz)); // throws if the folder doesn't answer, for which Qt would wait
     fld_AktVerz->SetPath(verz);
     fld_Verz->SetVerz(Verz());
     VerzChanged();
@@ -125,7 +125,7 @@ void TZNVerzForm::CreateVerz() {
 void TZNVerzForm::StartRenamingVerz() {
     HideSubMenus(this);
     fld_Verz->setFocus();
-    if (!fld_Verz->EditVerzName()) SystemBeep();
+    if (!fld_Verz->StartRenaming()) SystemBeep();
 }
 
 // Esc and Enter end the renaming of a folder, not the dialog.

@@ -31,7 +31,7 @@ TZNFileModel::TZNFileModel(QDir::Filters filter) {
     setReadOnly(false);
     Connect(this, &QFileSystemModel::directoryLoaded, this, [this](const QString& folder) {
         reading_.remove(folder);
-        if (isDeletePending_) DeleteAfterReading();
+        if (isDeletePending_) DeleteSelfAfterReading();
     });
     setRootPath({});
 }
@@ -42,7 +42,7 @@ void TZNFileModel::fetchMore(const QModelIndex& folder) {
     QFileSystemModel::fetchMore(folder);
 }
 
-void TZNFileModel::DeleteAfterReading() {
+void TZNFileModel::DeleteSelfAfterReading() {
     isDeletePending_ = true;
     if (reading_.isEmpty()) deleteLater();
 }
@@ -130,7 +130,7 @@ bool TZNVerzTree::CreateVerz() {
     if (!parent.isValid()) return false;
     const QString usual = MLText("Neuer Ordner");
     QString name = usual;
-    for (int i = 2; QFileInfo::exists(FindPath(Verz() + name)); ++i) {
+    for (int i = 2; QFileInfo::exists(PathAsOnDisk(Verz() + name)); ++i) {
         name = usual + QString(" (%1)").arg(i);
     }
     const QModelIndex created = model_->mkdir(parent, name);
@@ -141,7 +141,7 @@ bool TZNVerzTree::CreateVerz() {
     return true;
 }
 
-bool TZNVerzTree::EditVerzName() {
+bool TZNVerzTree::StartRenaming() {
     const QModelIndex folder = currentIndex();
     const bool canRename = folder.isValid() && (model_->flags(folder) & Qt::ItemIsEditable);
     if (canRename) edit(folder);
@@ -153,7 +153,7 @@ void TZNVerzTree::Rename(const QString& verz, const QString& name) {
     if (name.isEmpty() || name == folder.fileName()) return;
     const QString renamed = WithSlash(folder.path()) + name;
     const bool isName = !name.contains('/') && !name.contains('\\');
-    if (!isName || !QDir().rename(FindPath(verz), renamed)) return OnRenameFailed(verz);
+    if (!isName || !QDir().rename(PathAsOnDisk(verz), renamed)) return OnRenameFailed(verz);
     Read();
     SetVerz(WithSlash(renamed));
     OnSelect();

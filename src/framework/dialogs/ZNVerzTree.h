@@ -16,7 +16,7 @@ class TZNFileModel : public QFileSystemModel {
 public:
     explicit TZNFileModel(QDir::Filters filter);
 
-    void DeleteAfterReading();
+    void DeleteSelfAfterReading();
     void fetchMore(const QModelIndex& folder) override;
 
 private:
@@ -25,7 +25,7 @@ private:
 };
 
 struct TFileModelDeleter {
-    void operator()(TZNFileModel* model) const { model->DeleteAfterReading(); }
+    void operator()(TZNFileModel* model) const { model->DeleteSelfAfterReading(); }
 };
 using TFileModelPtr = std::unique_ptr<TZNFileModel, TFileModelDeleter>;
 
@@ -40,7 +40,7 @@ public:
     // Create a folder in the selected one, or rename the selected one. The user types the name in
     // the tree. Both return false if no folder is selected or it can't be changed.
     bool CreateVerz();
-    bool EditVerzName();
+    bool StartRenaming();
     bool IsEditing() const { return state() == EditingState; }
 
     TEvent<> OnSelect;              // the user has selected a folder

@@ -15,7 +15,7 @@ TFontStyles ParseRptFontStyle(QString& text) {
     return styles;
 }
 
-TZNFont WithStyles(TZNFont font, TFontStyles styles) {
+TZNFont WithAddedStyles(TZNFont font, TFontStyles styles) {
     font.Bold |= styles.testFlag(fsBold);
     font.Italic |= styles.testFlag(fsItalic);
     font.Underline |= styles.testFlag(fsUnderline);

@@ -20,4 +20,4 @@ inline constexpr QChar StrikeOut{4};
 // Removes the control characters from the start of the text and returns their styles.
 TFontStyles ParseRptFontStyle(QString& text);
 
-TZNFont WithStyles(TZNFont font, TFontStyles styles);
+TZNFont WithAddedStyles(TZNFont font, TFontStyles styles);

@@ -42,7 +42,7 @@ void TZNGridColumn::ReplaceProperties(std::unique_ptr<TGridEditProperties> prope
     if (setByWindow) view_.editing_->Close(); // an open editor refers to the former properties
     properties_ = std::move(properties);
     chosenProperties_ = setByWindow;
-    properties_->OnChange = [this] { view_.UpdateTexts(); };
+    properties_->OnChange = [this] { view_.UpdateRowsAndTexts(); };
 }
 
 // --- Look ---

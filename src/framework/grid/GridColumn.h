@@ -138,7 +138,7 @@ public:
     // --- Values ---
 
     // Can replace `text`, the formatted text of a cell. If the new text depends on anything but the
-    // record, call TZNGridView::UpdateTexts() when that changes.
+    // record, call TZNGridView::UpdateRowsAndTexts() when that changes.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }

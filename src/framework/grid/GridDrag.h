@@ -4,7 +4,7 @@
 //     Drag.OnStart = [this](QString& text) { text = tvAlle->FocusedValue("Nr").toString(); };
 //     Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { accept = at.View == tvBahn; };
 //     Drag.OnDrop = [this](const TGridDragPlace& at) { Insert(at.Hit.Row); };
-//     Drag.OnEnd = [this] { tvBahn->HideMarker(); };
+//     Drag.OnEnd = [this] { tvBahn->HideInsertMarker(); };
 //
 // The focused cell of the source view is dragged. If the view refuses to focus the pressed cell, no
 // drag begins. During a drag, the window gets no keys.

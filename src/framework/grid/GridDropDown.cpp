@@ -23,7 +23,7 @@ TGridDropDown::TGridDropDown(TZNGridView& list)
     layout->addWidget(&list.Grid());
     list.Options.Editing = list.Options.MultiSelect = list.Options.CellSelect = false;
     list.Options.Indicator = list.Options.ColumnFiltering = false;
-    list.OptionsChanged();
+    list.ApplyOptions();
     list.OnKeyDown = [this](QKeyEvent* e, bool& handled) { KeyDown(e, handled); };
     list.OnCellClick = [this](const TGridHit& hit) { Choose(hit.Record); };
 }

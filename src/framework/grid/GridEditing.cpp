@@ -16,7 +16,7 @@ QVariant TGridEditing::Value() const {
     return view_.Value(view_.FocusedRecord(), *column_);
 }
 
-bool TGridEditing::PrepareToEdit() {
+bool TGridEditing::TryAdoptFocusedColumn() {
     column_ = view_.FocusedColumn();
     return !view_.IsFocusedRecordUnseen() && IsEditable();
 }
@@ -38,7 +38,7 @@ bool TGridEditing::Open() {
         if (!widget_->hasFocus()) widget_->setFocus();
         return true;
     }
-    if (!PrepareToEdit()) return false;
+    if (!TryAdoptFocusedColumn()) return false;
     editor_ = Properties().CreateEditor(view_.table_->viewport());
     if (!editor_) return false;
     widget_ = editor_->Widget();
@@ -88,16 +88,16 @@ void TGridEditing::Close() {
 void TGridEditing::ShowValue() {
     if (!editor_) return;
     // If the record is no longer in edit state, the typed text is discarded.
-    if (typed_ && (view_.IsEditing() || !view_.DataSet())) return;
+    if (typed_ && (view_.IsEditingRecord() || !view_.DataSet())) return;
     const QVariant value = Value();
-    const bool isStored = !view_.IsEditing() && std::exchange(written_, false);
+    const bool isStored = !view_.IsEditingRecord() && std::exchange(written_, false);
     if (!std::exchange(typed_, false) && value == shownValue_ && !isStored) return;
     shownValue_ = value;
     editor_->SetEditValue(value);
     if (editor_) editor_->SelectAll(); // so that the next key replaces the text
 }
 
-void TGridEditing::UpdateText() {
+void TGridEditing::UpdateUntypedText() {
     if (!editor_ || typed_) return;
     editor_->SetEditValue(shownValue_);
     if (editor_) editor_->SelectAll();
@@ -122,7 +122,7 @@ bool TGridEditing::Start() {
     if (!view_.DataSet()) return true;
     Properties().BeforeEdit();
     try {
-        view_.BeginEdit();
+        view_.BeginEditOrAbort();
     } catch (...) {
         if (TZNGridColumn* column = view_.FocusedColumn()) {
             TEditRefusedMsg refused(column);
@@ -130,7 +130,7 @@ bool TGridEditing::Start() {
         }
         throw;
     }
-    return editor == editor_ && view_.IsEditing();
+    return editor == editor_ && view_.IsEditingRecord();
 }
 
 void TGridEditing::HandleEdited(bool isFinal) {
@@ -147,7 +147,7 @@ bool TGridEditing::Commit() {
     // Resets typed_ first: writing the value may make a handler post the record, which calls
     // Commit() again.
     typed_ = false;
-    written_ = view_.IsEditing();
+    written_ = view_.IsEditingRecord();
     const QVariant formerValue = std::exchange(shownValue_, value);
     auto refused = qScopeGuard([&] {
         typed_ = editor_ != nullptr;
@@ -176,7 +176,7 @@ bool TGridEditing::HandleClick(const QPoint* place) {
     QVariant value = Value();
     const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
     if (!Properties().HandleClick(value, cell, place)) return false;
-    if (!PrepareToEdit() || !Start()) return true;
+    if (!TryAdoptFocusedColumn() || !Start()) return true;
     Write(value);
     view_.OnEditValueChanged(*column_);
     return true;

@@ -20,7 +20,7 @@ public:
     // Shows the record's current value in the editor, unless the user is typing. Selects a new or
     // just stored value, so that the next key replaces it.
     void ShowValue();
-    void UpdateText(); // shows the same value again, whose text may have changed
+    void UpdateUntypedText(); // shows the same value again, whose text may have changed
 
     // Writes the typed value into the record. Returns false if it is invalid; the editor has shown
     // why.
@@ -33,7 +33,7 @@ public:
     bool IsEditable() const; // returns whether the focused cell's column and record allow it
 
 private:
-    bool PrepareToEdit();
+    bool TryAdoptFocusedColumn();
     QVariant Value() const;
     bool Start();
     void HandleEdited(bool isFinal);

@@ -125,9 +125,9 @@ protected:
     void KeyPressEvent(QKeyEvent* e) override {
         const bool isLine = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
         if (isLine) {
-            ChangeByUser([this] { insertPlainText("\n"); });
+            RunUserChangeIfAllowed([this] { insertPlainText("\n"); });
         } else if (TypedChar(*e) || EditsText(*e)) {
-            ChangeByUser([&] { TZNMemoEdit::KeyPressEvent(e); });
+            RunUserChangeIfAllowed([&] { TZNMemoEdit::KeyPressEvent(e); });
         } else {
             TZNMemoEdit::KeyPressEvent(e);
         }

@@ -59,7 +59,7 @@ void TGridFilterPopup::HandleCheck(int index) {
 // ticks.
 void TGridFilterPopup::ApplyFilter(const QStringList& texts) {
     const auto restoreChecks = qScopeGuard([this] { UpdateChecks(); });
-    view_.SetColumnFilter(column_, texts);
+    view_.CommitAndSetColumnFilter(column_, texts);
 }
 
 bool TGridFilterPopup::ChooseOnly(const QString& text) {

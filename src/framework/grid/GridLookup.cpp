@@ -62,7 +62,7 @@ protected:
 private:
     // Returns the text before the caret, in the letter case in which the user typed it.
     QString TextBeforeCaret() const {
-        const QString shown = text().left(CaretPosition());
+        const QString shown = text().left(InsertPosition());
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 

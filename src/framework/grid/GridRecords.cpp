@@ -182,7 +182,7 @@ void TGridRecords::DeleteColumn(int column) {
     if (place < fields_.size()) fields_.erase(fields_.begin() + column);
 }
 
-std::vector<int> TGridRecords::UpdateFromDataSet(int record) {
+std::vector<int> TGridRecords::UpdateChangedColumns(int record) {
     std::vector<int> changed;
     for (int column = 0; column < static_cast<int>(fields_.size()); ++column) {
         const TField* field = fields_[static_cast<std::size_t>(column)];

@@ -39,7 +39,7 @@ public:
     void RemoveNewRecord();
     // Copies the values of the dataset's current record, including unsaved edits, to `record`.
     // Returns the columns whose value has changed.
-    std::vector<int> UpdateFromDataSet(int record);
+    std::vector<int> UpdateChangedColumns(int record);
 
     // --- Places. Records stay where they are until UnfreezePositions ---
 

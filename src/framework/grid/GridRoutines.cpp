@@ -18,10 +18,11 @@ void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI) {
 }
 
 void RefreshGridAlign(TZNGrid& grid) {
-    if (TZNGridView* view = grid.ActiveView()) view->OptionsChanged();
+    if (TZNGridView* view = grid.ActiveView()) view->ApplyOptions();
 }
 
-void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers) {
+void ToggleSortByBoth(TZNGridColumn& first, TZNGridColumn& second,
+                      Qt::KeyboardModifiers modifiers) {
     TZNGridView& view = first.View();
     const TGridUpdate update(view);
     const auto order = first.SortOrder() == soAscending ? soDescending : soAscending;
@@ -46,6 +47,6 @@ bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedCol
     } else if (!view.FocusRowByText(column, text, fromStart)) {
         return false;
     }
-    view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2);
+    view.SetTopRow(view.FocusedRow() - view.FittingRowCount() / 2);
     return true;
 }

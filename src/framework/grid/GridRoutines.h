@@ -12,7 +12,7 @@ void RefreshGridAlign(TZNGrid& grid); // updates the layout
 
 // Handles a click on the header of `first`: sorts by both columns, and reverses the order of
 // `first`. Without a modifier key, other columns no longer sort.
-void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
+void ToggleSortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
 // Focuses the first row whose text in a sorted column begins with `text`, or the next such row if
 // fromStart is false. Returns false if there is none. An empty text focuses the first row.

@@ -47,22 +47,22 @@ TGridTable::TGridTable(TZNGridView& view)
     viewport()->setMouseTracking(true);
 
     header_->OnClick = [this](TZNGridColumn& column) { HandleHeaderClick(column); };
-    header_->OnFilterClick = [this](TZNGridColumn& column) { OpenFilterPopup(column); };
+    header_->OnFilterClick = [this](TZNGridColumn& column) { CommitAndOpenFilterPopup(column); };
     indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
     indicator_->OnPress = [this](QMouseEvent* e) {
         const TGridHit hit = HitTest(indicator_->mapTo(this, e->position().toPoint()));
-        if (hit.Row < 0 || !FocusClickedCell(hit.Row, view_.FocusedColumn())) return;
+        if (hit.Row < 0 || !FocusClickedCellOrAbort(hit.Row, view_.FocusedColumn())) return;
         SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     };
     footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };
     filterBar_->OnDraw = [this](QPainter& canvas) { DrawFilterBar(canvas); };
     filterBar_->OnPress = [this](QMouseEvent* e) {
-        if (e->position().x() < FilterBarHeight) view_.ClearFilter();
+        if (e->position().x() < FilterBarHeight) view_.CommitAndClearFilter();
     };
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* newWidget) {
         // The editor stays open if the focus moves to its drop-down list or to a dialog.
-        if (!newWidget || newWidget->window() != window() || !IsInside(before) ||
-            IsInside(newWidget))
+        if (!newWidget || newWidget->window() != window() || !ContainsControl(before) ||
+            ContainsControl(newWidget))
             return;
         view_.CommitAndCloseEditor();
     });
@@ -70,7 +70,7 @@ TGridTable::TGridTable(TZNGridView& view)
 
 TGridTable::~TGridTable() = default;
 
-bool TGridTable::IsInside(const QWidget* control) const {
+bool TGridTable::ContainsControl(const QWidget* control) const {
     while (control && control != this) control = control->parentWidget();
     return control != nullptr;
 }
@@ -103,7 +103,7 @@ int TGridTable::FittingRowCount() const {
     return std::max(1, viewport()->height() / RowHeight());
 }
 
-int TGridTable::RowAt(int y) const {
+int TGridTable::RowOrEndAt(int y) const {
     const int row = TopRow() + (y < 0 ? -1 : y / RowHeight());
     return std::clamp(row, 0, view_.RowCount());
 }
@@ -122,7 +122,7 @@ QRect TGridTable::CellRect(int row, const TZNGridColumn& column) const {
 }
 
 TZNGridColumn* TGridTable::ColumnAt(QPoint place) const {
-    const int row = RowAt(place.y());
+    const int row = RowOrEndAt(place.y());
     for (const auto& cell : columnRects_) {
         if (CellRect(row, *cell.Column).contains(place)) return cell.Column;
     }
@@ -143,7 +143,7 @@ TGridHit TGridTable::HitTest(QPoint place) const {
         hit.Part = TGridHit::FilterBar;
     } else if (isOn(viewport()) || isOn(indicator_)) {
         const QPoint inRows = viewport()->mapFrom(this, place);
-        hit.Row = RowAt(inRows.y());
+        hit.Row = RowOrEndAt(inRows.y());
         if (inRows.y() < 0 || hit.Row == view_.RowCount()) {
             hit.Row = -1;
             hit.Part = inRows.y() < 0 ? TGridHit::None : TGridHit::BelowRows;
@@ -259,7 +259,7 @@ void TGridTable::Redraw() {
     }
 }
 
-void TGridTable::ShowMarker(int row) {
+void TGridTable::ShowInsertMarker(int row) {
     if (std::exchange(marker_, row) != row) viewport()->update();
 }
 
@@ -344,5 +344,5 @@ void TGridTable::scrollTo(const QModelIndex& index, ScrollHint) {
 
 QModelIndex TGridTable::indexAt(const QPoint& place) const {
     const TZNGridColumn* column = ColumnAt(place);
-    return column ? model_.index(RowAt(place.y()), column->Index()) : QModelIndex();
+    return column ? model_.index(RowOrEndAt(place.y()), column->Index()) : QModelIndex();
 }

@@ -40,7 +40,7 @@ public:
     int TopRow() const;
     void SetTopRow(int row);
     int FittingRowCount() const;
-    int RowAt(int y) const; // RowCount() if y is below the last row
+    int RowOrEndAt(int y) const; // RowCount() if y is below the last row
     // RowRect and CellRect accept rows that are scrolled out of sight.
     QRect RowRect(int row) const;
     QRect CellRect(int row, const TZNGridColumn& column) const;
@@ -49,9 +49,9 @@ public:
     void ScrollToColumn(const TZNGridColumn& column);
     int BestWidth(const TZNGridColumn& column) const;
 
-    void ShowMarker(int row); // -1: no marker
+    void ShowInsertMarker(int row); // -1: no marker
 
-    void OpenFilterPopup(TZNGridColumn& column);
+    void CommitAndOpenFilterPopup(TZNGridColumn& column);
     bool SelectFilterEntry(const QString& text);
 
     // Moves the keyboard focus from the closing editor to the table.
@@ -95,11 +95,11 @@ private:
     void Arrange();
     void ArrangeStrips();
     TZNGridColumn* ColumnAt(QPoint place) const;
-    bool IsInside(const QWidget* control) const;
+    bool ContainsControl(const QWidget* control) const;
 
     // Mouse and keys
     bool TryFocusCell(int row, TZNGridColumn* column);
-    bool FocusClickedCell(int row, TZNGridColumn* column);
+    bool FocusClickedCellOrAbort(int row, TZNGridColumn* column);
     void HandleCellPress(const TGridHit& hit, QMouseEvent* e);
     void SetHoveredCell(const TGridHit& hit);
     void HandleHeaderClick(TZNGridColumn& column);

@@ -11,9 +11,9 @@ void TGridTable::PaintEvent(QPaintEvent* e) {
 
     QStyleOptionViewItem option;
     initViewItemOption(&option);
-    const bool isActive = IsInside(QApplication::focusWidget());
-    const int end = std::min(RowAt(e->rect().bottom()) + 1, view_.RowCount());
-    for (int row = RowAt(e->rect().top()); row < end; ++row) {
+    const bool isActive = ContainsControl(QApplication::focusWidget());
+    const int end = std::min(RowOrEndAt(e->rect().bottom()) + 1, view_.RowCount());
+    for (int row = RowOrEndAt(e->rect().top()); row < end; ++row) {
         if (view_.IsGroupRow(row)) {
             DrawGroupRow(canvas, row);
             continue;

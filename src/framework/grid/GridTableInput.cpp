@@ -32,7 +32,7 @@ bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
 
 // If another PC has changed or deleted the clicked record, shows a message, and ignores typing
 // until the user chooses a row again.
-bool TGridTable::FocusClickedCell(int row, TZNGridColumn* column) {
+bool TGridTable::FocusClickedCellOrAbort(int row, TZNGridColumn* column) {
     TypingHold.End();
     view_.AcknowledgeFocusedRecord();
     if (!TryFocusCell(row, column)) return false;
@@ -123,7 +123,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
-    if (!FocusClickedCell(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
+    if (!FocusClickedCellOrAbort(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // Uses the focused row, because the click may have saved a record and moved the rows.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
@@ -201,7 +201,7 @@ void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     column.SetSortOrder(order);
 }
 
-void TGridTable::OpenFilterPopup(TZNGridColumn& column) {
+void TGridTable::CommitAndOpenFilterPopup(TZNGridColumn& column) {
     view_.CommitRecord();
     filterPopup_ = new TGridFilterPopup(view_, column, view_.rows_->DistinctTexts(column));
     const QRect head = header_->HeadRect(column);
@@ -231,7 +231,7 @@ bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
     if (isEditor && e->type() == QEvent::MouseButtonPress) TypingHold.End();
     if (isEditor && e->type() == QEvent::InputMethod &&
-        TypingHold.RejectIfHeld(*static_cast<QInputMethodEvent*>(e))) {
+        TypingHold.TrackAndRejectIfHeld(*static_cast<QInputMethodEvent*>(e))) {
         return true;
     }
     if (isEditor && e->type() == QEvent::KeyPress) {
@@ -260,11 +260,11 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     // If typing is on hold, rejects the key before OnKeyDown, since the window may save the record
     // there.
-    if (IsAdvanceKey(*e) && TypingHold.RejectIfHeld(*e)) return true;
+    if (IsAdvanceKey(*e) && TypingHold.TrackAndRejectIfHeld(*e)) return true;
     bool handled = false;
     view_.OnKeyDown(e, handled);
-    const bool searches = !view_.editing_->IsEditable() && !view_.IsEditing();
-    if (handled || (!searches && TypingHold.RejectIfHeld(*e))) return true;
+    const bool searches = !view_.editing_->IsEditable() && !view_.IsEditingRecord();
+    if (handled || (!searches && TypingHold.TrackAndRejectIfHeld(*e))) return true;
     if (inEditor) {
         ScrollToRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -348,7 +348,7 @@ void TGridTable::FocusAndSelectRow(int row, Qt::KeyboardModifiers pressed) {
 void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
     const int below = view_.FocusedRow() + 1;
     if (below < view_.RowCount()) return FocusAndSelectRow(below, pressed);
-    TypingHold.HandleDownAtLastRow();
+    TypingHold.BeginIfTypedInRow();
     if (!view_.Options.Appending || !view_.DataSet()) return;
     view_.CommitRecord();
     view_.DataSet()->Append();
@@ -359,7 +359,7 @@ void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
 void TGridTable::MoveByTab(bool forward) {
     if (view_.Options.CellSelect) {
         if (MoveOrScrollByColumns(forward ? 1 : -1)) return;
-        if (view_.IsEditing()) {
+        if (view_.IsEditingRecord()) {
             MoveOrScrollByColumns(forward ? -view_.ColumnCount() : view_.ColumnCount());
             return;
         }
@@ -379,7 +379,7 @@ QWidget* TGridTable::NextTabStop(bool forward) const {
         while (taker->focusProxy()) taker = taker->focusProxy();
         const bool isStop = next->isVisible() && next->isEnabled() &&
                             (next->focusPolicy() & Qt::TabFocus) && next->window() == window();
-        if (isStop && !IsInside(taker)) return next;
+        if (isStop && !ContainsControl(taker)) return next;
     }
     return nullptr;
 }
@@ -419,7 +419,7 @@ bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
         return view_.ShowEditor();
     case Qt::Key_Escape: {
         const bool isTyped = inEditor && view_.editing_->HasUncommittedInput();
-        const bool isEditing = view_.IsEditing() && !isTyped;
+        const bool isEditing = view_.IsEditingRecord() && !isTyped;
         if (isEditing) view_.DataSet()->Cancel();
         if (inEditor) view_.DiscardEditorInput(); // the next key replaces the whole text
         return isEditing || inEditor;

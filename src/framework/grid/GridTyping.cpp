@@ -13,7 +13,7 @@ bool TGridTyping::TryBeginChange() {
     return (!OnEditing || OnEditing()) && self;
 }
 
-void TGridTyping::ChangeByUser(const std::function<void()>& change) {
+void TGridTyping::RunUserChangeIfAllowed(const std::function<void()>& change) {
     if (TryBeginChange()) RunChangeAs(ByUser, change);
 }
 
@@ -30,7 +30,7 @@ void TGridTyping::HandleTextChange() {
         const QString typed = Text();
         if (typed == text_) return;
         ChangeByProgram([this] { SetText(text_); });
-        PostCall(Widget(), [this, typed] { ChangeByUser([&] { SetText(typed); }); });
+        PostCall(Widget(), [this, typed] { RunUserChangeIfAllowed([&] { SetText(typed); }); });
         return;
     }
     text_ = Text();

@@ -25,7 +25,7 @@ protected:
     // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
     bool TryBeginChange();
     // Runs a change by the user if the grid agrees. The editor may be gone afterwards.
-    void ChangeByUser(const std::function<void()>& change);
+    void RunUserChangeIfAllowed(const std::function<void()>& change);
 
     // Returns whether a key changes the text without typing a character.
     bool EditsText(const QKeyEvent& key) const;
@@ -93,14 +93,14 @@ protected:
             e->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(e) : nullptr;
         if (!typed || (typed->commitString() + typed->preeditString()).isEmpty())
             return Edit::Event(e);
-        ChangeByUser([&] { Edit::Event(e); });
+        RunUserChangeIfAllowed([&] { Edit::Event(e); });
         return true;
     }
     void KeyPressEvent(QKeyEvent* e) override {
         const auto typed = TypedChar(*e);
         const bool changes = typed ? this->CheckKey(this->MapTypedChar(*typed)) : EditsText(*e);
         if (!changes) return Edit::KeyPressEvent(e);
-        ChangeByUser([&] { Edit::KeyPressEvent(e); });
+        RunUserChangeIfAllowed([&] { Edit::KeyPressEvent(e); });
     }
 
     // After a click, the whole text stays selected, so that typing replaces it. Dragging the mouse

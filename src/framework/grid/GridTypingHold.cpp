@@ -17,7 +17,7 @@ bool IsAdvanceKey(const QKeyEvent& e) {
 
 void TTypingHold::End() {
     EndWithoutMaster();
-    if (view_.MasterView) view_.MasterView->BlockTyping(false);
+    if (view_.MasterView) view_.MasterView->SetTypingHeld(false);
 }
 
 void TTypingHold::EndWithoutMaster() {
@@ -25,7 +25,7 @@ void TTypingHold::EndWithoutMaster() {
     if (std::exchange(isHeld_, false)) SendMsg(view_.window(), TEditRefusedMsg(nullptr));
 }
 
-bool TTypingHold::IsHeld() const {
+bool TTypingHold::IsBlocked() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
@@ -38,22 +38,22 @@ void TTypingHold::HandleRecordFocused() {
 
 // Puts typing on hold if the user presses Down after typing in the last row: he expects a new row
 // below, and his next input would replace what he has just typed.
-void TTypingHold::HandleDownAtLastRow() {
+void TTypingHold::BeginIfTypedInRow() {
     if (hasTypedInRow_) Begin();
 }
 
-bool TTypingHold::RejectIfHeld(const QKeyEvent& e) {
+bool TTypingHold::TrackAndRejectIfHeld(const QKeyEvent& e) {
     const bool isTyping = IsTypingKey(e);
     hasTypedInRow_ |= isTyping;
     isTypedWhileHeld_ =
-        (isTypedWhileHeld_ || isTyping) && (IsHeld() || view_.IsFocusedRecordUnseen());
+        (isTypedWhileHeld_ || isTyping) && (IsBlocked() || view_.IsFocusedRecordUnseen());
     if (!isTypedWhileHeld_ || (!isTyping && !IsAdvanceKey(e))) return false;
     ReportRejected();
     return true;
 }
 
-bool TTypingHold::RejectIfHeld(const QInputMethodEvent& e) {
-    if (!IsHeld()) return false;
+bool TTypingHold::TrackAndRejectIfHeld(const QInputMethodEvent& e) {
+    if (!IsBlocked()) return false;
     isTypedWhileHeld_ |= !e.commitString().isEmpty();
     if (!e.commitString().isEmpty()) ReportRejected();
     return true;

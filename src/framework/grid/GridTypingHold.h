@@ -18,15 +18,15 @@ public:
         isTypedWhileHeld_ = false;
     }
     void End();
-    bool IsHeld() const;
+    bool IsBlocked() const;
 
     void HandleRecordFocused(); // call it when another record gets the focus
-    void HandleDownAtLastRow(); // call it when Down is pressed in the last row
+    void BeginIfTypedInRow();   // call it when Down is pressed in the last row
     bool HasTypedInRow() const { return hasTypedInRow_; }
 
     // If the key must be ignored, beeps and returns true.
-    bool RejectIfHeld(const QKeyEvent& e);
-    bool RejectIfHeld(const QInputMethodEvent& e); // for letters with an accent
+    bool TrackAndRejectIfHeld(const QKeyEvent& e);
+    bool TrackAndRejectIfHeld(const QInputMethodEvent& e); // for letters with an accent
 
 private:
     void EndWithoutMaster();

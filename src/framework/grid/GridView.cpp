@@ -114,7 +114,7 @@ void TZNGridView::ColumnsChanged() {
     table_->LayoutChanged();
 }
 
-void TZNGridView::OptionsChanged() {
+void TZNGridView::ApplyOptions() {
     table_->LayoutChanged();
     Update(upRows);
     EnsureFocusableColumn();
@@ -158,7 +158,7 @@ void TZNGridView::SetValue(TGridRecord record, const TZNGridColumn& column, cons
     records_->SetValue(Number(record), column.Index(), value);
     if (!DataSet()) records_->UnfreezePositionIfUnchanged(Number(record));
     if (Number(record) == focusedRecord_) editing_->ShowValue();
-    if (AffectsRowOrder(column)) {
+    if (AffectsShownRows(column)) {
         Update(upRows);
     } else {
         Redraw();
@@ -189,7 +189,7 @@ int TZNGridView::RecordCount() const {
     return records_->ExistingCount();
 }
 
-int TZNGridView::RecordNumberEnd() const {
+int TZNGridView::RecordNumberCount() const {
     return records_->Count();
 }
 
@@ -294,11 +294,11 @@ void TZNGridView::SetTopRow(int row) {
     table_->SetTopRow(row);
 }
 
-int TZNGridView::VisibleRowCount() const {
+int TZNGridView::FittingRowCount() const {
     return table_->FittingRowCount();
 }
 
-int TZNGridView::LeftPos() const {
+int TZNGridView::HorizontalScrollPos() const {
     return table_->horizontalScrollBar()->value();
 }
 
@@ -349,12 +349,12 @@ TGridHit TZNGridView::HitTest(QPoint place) const {
     return table_->HitTest(table_->mapFrom(this, place));
 }
 
-void TZNGridView::ShowMarker(int row) {
-    table_->ShowMarker(row);
+void TZNGridView::ShowInsertMarker(int row) {
+    table_->ShowInsertMarker(row);
 }
 
-void TZNGridView::HideMarker() {
-    table_->ShowMarker(-1);
+void TZNGridView::HideInsertMarker() {
+    table_->ShowInsertMarker(-1);
 }
 
 void TZNGridView::Redraw() {
@@ -466,7 +466,7 @@ bool TZNGridView::PassesFilter(TGridRecord record) const {
     return !OnFilterRecord || OnFilterRecord(record);
 }
 
-void TZNGridView::SetColumnFilter(const TZNGridColumn& column, const QStringList& texts) {
+void TZNGridView::CommitAndSetColumnFilter(const TZNGridColumn& column, const QStringList& texts) {
     if (ColumnFilter(column) == texts) return;
     CommitRecord();
     if (texts.isEmpty()) {
@@ -481,7 +481,7 @@ QStringList TZNGridView::ColumnFilter(const TZNGridColumn& column) const {
     return filters_.value(&column);
 }
 
-void TZNGridView::ClearFilter() {
+void TZNGridView::CommitAndClearFilter() {
     if (filters_.isEmpty()) return;
     CommitRecord();
     filters_.clear();

@@ -96,8 +96,8 @@ public:
     // cells with errors.
     QWidget* Site() { return this; }
 
-    TGridOptions Options; // after a change while the view is visible, call OptionsChanged()
-    void OptionsChanged();
+    TGridOptions Options; // after a change while the view is visible, call ApplyOptions()
+    void ApplyOptions();
     QString NoDataText; // untranslated; shown while there are no rows
     int IndicatorWidth() const { return indicatorWidth_; }
     void SetIndicatorWidth(int width);
@@ -139,7 +139,7 @@ public:
     // Reads all records again. The view does this itself when the dataset reports a change.
     void Reload();
     // Call this if display texts have changed, but no records.
-    void UpdateTexts();
+    void UpdateRowsAndTexts();
 
     // Adds a record to a view without a dataset. The values are in the order of the columns.
     TGridRecord AddRecord(const QVariantList& values = {});
@@ -174,8 +174,8 @@ public:
 
     int TopRow() const;
     void SetTopRow(int row);
-    int VisibleRowCount() const; // number of rows that fit into the view
-    int LeftPos() const;
+    int FittingRowCount() const; // number of rows that fit into the view
+    int HorizontalScrollPos() const;
     void ScrollToRow(int row);
     // In the coordinates of Site(). Empty if the cell isn't visible.
     QRect CellRect(TGridRecord record, const TZNGridColumn& column) const;
@@ -202,7 +202,7 @@ public:
     void AcknowledgeFocusedRecord();
     // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
     // new values and a message, and throws EAbort.
-    void BeginEdit();
+    void BeginEditOrAbort();
     // Returns a value of the focused record, including unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;
 
@@ -215,7 +215,7 @@ public:
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
     // If `hold` is true, typing only causes beeps until the user chooses a cell (GridTypingHold.h).
-    void BlockTyping(bool hold = true);
+    void SetTypingHeld(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
     // If this view shows detail records: the view with their master record. While typing is blocked
@@ -248,11 +248,11 @@ public:
     // --- Filter ---
 
     // Shows only records with one of these texts in the column. An empty list removes the filter.
-    void SetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
+    void CommitAndSetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
     QStringList ColumnFilter(const TZNGridColumn& column) const;
-    void ClearFilter();         // of all columns
+    void CommitAndClearFilter(); // of all columns
     QString FilterText() const; // "Kategorie = H21, D21; Verein = Altdorf"
-    // An additional filter. Call UpdateTexts() after its results have changed.
+    // An additional filter. Call UpdateRowsAndTexts() after its results have changed.
     std::function<bool(TGridRecord record)> OnFilterRecord;
     // Selects only this entry in the open drop-down list of a header. Returns false if there is no
     // such list or entry.
@@ -260,8 +260,8 @@ public:
 
     // --- A line between rows where something dragged would go ---
 
-    void ShowMarker(int row); // above this row; RowCount(): below the last one
-    void HideMarker();
+    void ShowInsertMarker(int row); // above this row; RowCount(): below the last one
+    void HideInsertMarker();
 
     // --- Events ---
 
@@ -322,12 +322,12 @@ private:
     // The dataset
     void Update(TUpdate update);
     void ReadRecords();
-    int EnsureActiveRecord();
-    bool IsEditing() const;
+    int FindOrReadActiveRecord();
+    bool IsEditingRecord() const;
 
     // The focus
     void MoveFocusTo(int record, const TTarget& target);
-    bool DetectLostFocus(const QByteArray& formerRecordId, TUpdate update);
+    bool DetectReplacedRecord(const QByteArray& formerRecordId, TUpdate update);
     std::vector<int> ColumnsToVerify(const TZNGridColumn* cell) const;
     QVariantList ValuesToVerify() const;
     void FocusChanged();
@@ -336,14 +336,14 @@ private:
     TZNGridColumn* FirstFocusableColumn(int record) const;
     void CommitCell();   // writes the typed value into the record; throws if it is invalid
     void CommitRecord(); // also saves the record
-    void FocusNearestVisible();
+    void MoveFocusFromHidden();
 
     // Rows and columns
-    int RecordNumberEnd() const; // the highest record number + 1
+    int RecordNumberCount() const; // the highest record number + 1
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
-    void Arrange();
-    bool AffectsRowOrder(const TZNGridColumn& column) const;
+    void SortAndFilterRows();
+    bool AffectsShownRows(const TZNGridColumn& column) const;
     void ColumnsChanged();
     void OrderChanged();
     void FilterChanged();

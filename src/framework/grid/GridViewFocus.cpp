@@ -9,7 +9,7 @@
 
 // --- Following the dataset ---
 
-bool TZNGridView::IsEditing() const {
+bool TZNGridView::IsEditingRecord() const {
     const TDataSet* dataSet = DataSet();
     return dataSet && (dataSet->State() == dsEdit || dataSet->State() == dsInsert);
 }
@@ -31,7 +31,7 @@ void TZNGridView::ReadRecords() {
 }
 
 // Returns the number of the dataset's current record, or -1.
-int TZNGridView::EnsureActiveRecord() {
+int TZNGridView::FindOrReadActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
     if (dataSet.State() == dsInsert) return records_->EnsureNewRecord();
@@ -52,10 +52,10 @@ void TZNGridView::Update(TUpdate update) {
     const int newBefore = records_->NewRecord();
     if (update == upRecords) ReadRecords();
     if (DataSet()) {
-        focusedRecord_ = EnsureActiveRecord();
+        focusedRecord_ = FindOrReadActiveRecord();
         if (focusedRecord_ >= 0) {
-            for (const int column : records_->UpdateFromDataSet(focusedRecord_)) {
-                isOrderOutdated_ = isOrderOutdated_ || AffectsRowOrder(Columns(column));
+            for (const int column : records_->UpdateChangedColumns(focusedRecord_)) {
+                isOrderOutdated_ = isOrderOutdated_ || AffectsShownRows(Columns(column));
             }
         }
     } else if (!records_->Exists(focusedRecord_)) {
@@ -66,13 +66,13 @@ void TZNGridView::Update(TUpdate update) {
     const bool isAway = focusedRecord_ >= 0 && !rows_->HasRecord(focusedRecord_);
     const bool isUnpinned = pinnedRecord_ >= 0 && pinnedRecord_ != focusedRecord_;
     if (update >= upRows || isAway || isUnpinned || newBefore != records_->NewRecord() ||
-        (isOrderOutdated_ && !IsEditing())) {
-        Arrange();
+        (isOrderOutdated_ && !IsEditingRecord())) {
+        SortAndFilterRows();
     }
     if (!DataSet() && focusedRecord_ < 0) focusedRecord_ = rows_->RecordAt(0);
 
     if (FocusedRecordId() != focusedRecordId_) {
-        isFocusedRecordReplaced_ = DetectLostFocus(focusedRecordId_, update);
+        isFocusedRecordReplaced_ = DetectReplacedRecord(focusedRecordId_, update);
         FocusChanged();
     } else {
         editing_->ShowValue();
@@ -80,13 +80,13 @@ void TZNGridView::Update(TUpdate update) {
     }
 }
 
-void TZNGridView::Arrange() {
+void TZNGridView::SortAndFilterRows() {
     const int newRecord = records_->NewRecord();
     rows_->Rebuild(focusedRecord_, newRecord);
     const bool isPinned = focusedRecord_ >= 0 && focusedRecord_ != newRecord &&
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
     pinnedRecord_ = isPinned ? focusedRecord_ : -1;
-    if (isPinned && rows_->Order().size() == 1 && !IsEditing()) {
+    if (isPinned && rows_->Order().size() == 1 && !IsEditingRecord()) {
         // If the filter hides all records, hides the focused one too.
         pinnedRecord_ = focusedRecord_ = -1;
         rows_->Rebuild(-1, -1);
@@ -95,7 +95,7 @@ void TZNGridView::Arrange() {
     table_->RowsChanged();
 }
 
-bool TZNGridView::AffectsRowOrder(const TZNGridColumn& column) const {
+bool TZNGridView::AffectsShownRows(const TZNGridColumn& column) const {
     return column.SortIndex() >= 0 || column.GroupIndex() >= 0 || !filters_.isEmpty() ||
            OnFilterRecord;
 }
@@ -121,15 +121,15 @@ TGridUpdate::~TGridUpdate() {
 }
 
 // Also updates order and filter, which may depend on display texts.
-void TZNGridView::UpdateTexts() {
-    FocusNearestVisible();
+void TZNGridView::UpdateRowsAndTexts() {
+    MoveFocusFromHidden();
     Update(upRows);
-    editing_->UpdateText();
+    editing_->UpdateUntypedText();
 }
 
 // Returns whether another record has got the focus because the focused one was deleted or the
 // dataset was closed.
-bool TZNGridView::DetectLostFocus(const QByteArray& formerRecordId, TUpdate update) {
+bool TZNGridView::DetectReplacedRecord(const QByteArray& formerRecordId, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {
         if (!formerRecordId.isEmpty()) closedRecordId_ = formerRecordId;
@@ -298,11 +298,12 @@ void TZNGridView::CommitRecord() {
 }
 
 // Before the focused record is hidden, moves the focus to the nearest one that stays visible.
-void TZNGridView::FocusNearestVisible() {
+void TZNGridView::MoveFocusFromHidden() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));
     };
-    if (updateDepth_ > 0 || focusedRecord_ < 0 || passes(focusedRecord_) || IsEditing()) return;
+    if (updateDepth_ > 0 || focusedRecord_ < 0 || passes(focusedRecord_) || IsEditingRecord())
+        return;
     const std::vector<int>& order = rows_->Order();
     const auto focused = std::find(order.begin(), order.end(), focusedRecord_);
     const auto below = std::find_if(focused, order.end(), passes);
@@ -316,7 +317,7 @@ void TZNGridView::FocusNearestVisible() {
 
 void TZNGridView::FilterChanged() {
     records_->UnfreezePositions();
-    FocusNearestVisible();
+    MoveFocusFromHidden();
     table_->LayoutChanged();
     Update(upRows);
 }
@@ -346,8 +347,8 @@ QVariantList TZNGridView::ValuesToVerify() const {
     return values;
 }
 
-void TZNGridView::BeginEdit() {
-    if (!DataSet() || IsEditing()) return;
+void TZNGridView::BeginEditOrAbort() {
+    if (!DataSet() || IsEditingRecord()) return;
     if (isFocusedRecordReplaced_) Abort();
     const QVariantList seen = ValuesToVerify();
     DataSet()->Edit(); // reads the record again
@@ -370,12 +371,12 @@ bool TZNGridView::CommitAndCloseEditor() {
     return true;
 }
 
-void TZNGridView::BlockTyping(bool hold) {
+void TZNGridView::SetTypingHeld(bool hold) {
     hold ? table_->TypingHold.Begin() : table_->TypingHold.End();
 }
 
 bool TZNGridView::IsTypingHeld() const {
-    return table_->TypingHold.IsHeld();
+    return table_->TypingHold.IsBlocked();
 }
 
 bool TZNGridView::HasUncommittedInput() const {

@@ -14,10 +14,10 @@ TZNAuswahlView::TZNAuswahlView(TZNGrid* grid, const QString& name) : TZNGridView
     Options.MultiSelect = true;
     Options.ColumnFiltering = false;
     Options.GridLines = false;
-    OptionsChanged();
+    ApplyOptions();
 }
 
-void TZNAuswahlView::UpdateAllSelected() {
+void TZNAuswahlView::UnsetAllSelectedIfPartial() {
     AllSelected = AllSelected && SelectedCount() >= RecordCount();
 }
 

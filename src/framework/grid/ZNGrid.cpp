@@ -17,11 +17,11 @@ TZNGridView* TZNGrid::AddView(const QString& name) {
 
 int TZNGrid::AddLevel(const QString& name, const QString& caption, TZNGridView* view) {
     levels_.push_back({name, caption, view});
-    if (activeLevel_ < 0) SetActiveLevel(0);
+    if (activeLevel_ < 0) CommitAndActivateLevel(0);
     return LevelCount() - 1;
 }
 
-void TZNGrid::SetActiveLevel(int index) {
+void TZNGrid::CommitAndActivateLevel(int index) {
     TZNGridView* view = levels_.at(static_cast<std::size_t>(index)).View;
     TZNGridView* before = ActiveView();
     if (before && before != view && !before->CommitAndCloseEditor()) return;

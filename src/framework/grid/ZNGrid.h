@@ -32,7 +32,7 @@ public:
     // Shows another level, unless the current view's editor has an invalid value. Throws if there
     // is none.
     int ActiveLevel() const { return activeLevel_; }
-    void SetActiveLevel(int index);
+    void CommitAndActivateLevel(int index);
     TZNGridView* ActiveView() const; // null without levels
     TEvent<> OnActiveViewChanged;
 

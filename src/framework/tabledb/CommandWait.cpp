@@ -21,7 +21,7 @@ static bool CanEdit(TKarteiTable& table) {
 // Tries for some seconds to lock the wanted record, since a command on another PC may have locked
 // the whole table. Gives up if another record can be locked: then somebody is editing the wanted
 // record.
-bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
+bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
     if (table.Database()->InTransaction()) return false;
@@ -53,7 +53,7 @@ void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work) {
     try {
         return work();
     } catch (const EKarteiEngineError& error) {
-        if (!WaitForRecordLock(table, error)) throw;
+        if (!WaitUntilRecordLockable(table, error)) throw;
     }
     work();
 }

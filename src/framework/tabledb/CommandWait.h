@@ -9,7 +9,7 @@
 // Call this after the table's current record couldn't be locked. Returns whether it can be locked
 // now. Doesn't wait within a transaction, because the command that holds the lock needs a
 // transaction of its own.
-bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error);
+bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error);
 // Runs `work`, which must be a single transaction. If it fails because a command has locked the
 // table, waits for the command and runs `work` once more.
 void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work);

@@ -9,7 +9,7 @@
 
 int DBLocaleId = 0;
 
-static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettings settings) {
+static kartei::TKarteiEngineSettings WithProgramSettings(kartei::TKarteiEngineSettings settings) {
     settings.MaxDataBufferCount = 32768;
     // With smaller caches, writing to tables that other PCs have open is much slower.
     settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
@@ -17,15 +17,15 @@ static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettin
     // All installations that work on the same folders need the same LockFileName and Signature.
     settings.LockFileName = "tessari.znlc";
     settings.Signature = "RoubtequisZ";
-    settings.RemoteEncryptPassword = FixedKey("RemoteAccess").toStdString();
-    settings.ServerDefaultAdminPassword = FixedKey("ServerAdministrator").toStdString();
+    settings.RemoteEncryptPassword = ReadShippedKey("RemoteAccess").toStdString();
+    settings.ServerDefaultAdminPassword = ReadShippedKey("ServerAdministrator").toStdString();
     return settings;
 }
 
 void InitDBEngine() {
     DoneDBEngine();
     TKarteiEngine& engine = GetDefaultEngine();
-    engine.SetSettings(ProgramSettings(engine.Settings()));
+    engine.SetSettings(WithProgramSettings(engine.Settings()));
     engine.SetActive(true);
     if (DBLocaleId == 0) DBLocaleId = kartei::SystemLocaleID();
     try {
@@ -45,5 +45,5 @@ void DoneDBEngine() {
 void OpenDefaultSession() {
     TKarteiSession& session = GetDefaultSession();
     session.Open();
-    session.AddPassword(FixedKey("SettingsTables"));
+    session.AddPassword(ReadShippedKey("SettingsTables"));
 }

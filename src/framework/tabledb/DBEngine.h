@@ -3,7 +3,7 @@
 //     TKarteiEngine engine; // in main, before the first window
 //     InitDBEngine();       // when the main window is made
 //
-// The passwords of the engine's files are in "defaults.ini" (FixedKey).
+// The passwords of the engine's files are in "defaults.ini" (ReadShippedKey).
 #pragma once
 
 // Starts or restarts the engine and the default session. If the session can't start, shows a

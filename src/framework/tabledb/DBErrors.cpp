@@ -142,8 +142,8 @@ static QString AppendRecordText(const QString& message, const QString& record) {
 }
 
 // If the folder can be reached again, but its open files can't be used, the user's input can't be
-// stored. Then restarts the session at once. Otherwise, WatchOutage() restarts it when no input is
-// unsaved.
+// stored. Then restarts the session at once. Otherwise, RestartSessionAfterOutage() restarts it
+// when no input is unsaved.
 static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
@@ -153,7 +153,7 @@ static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QSt
     } else {
         ShowDBFehler(owner, MLText(HeldUp).arg(heldUpBy), {});
     }
-    isBack ? RestartSession() : WatchOutage();
+    isBack ? RestartSession() : RestartSessionAfterOutage();
 }
 
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
@@ -231,7 +231,7 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     auto* const table = dynamic_cast<TKarteiTable*>(&dataSet);
-    action = table && WaitForRecordLock(*table, *engineError)
+    action = table && WaitUntilRecordLockable(*table, *engineError)
                  ? daRetry
                  : RefreshOrShowRecordError(dataSet, *engineError, record);
 }

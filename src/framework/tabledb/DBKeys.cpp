@@ -41,8 +41,8 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
 }
 
 // Ignores the current record unless includesCurrentRecord is set.
-bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
-              bool includesCurrentRecord) {
+bool HasRecordWithValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
+                        bool includesCurrentRecord) {
     const bool isInserting = table.State() == dsInsert;
     if (IsOpenExclusive(table)) {
         const TBookmark active = includesCurrentRecord ? TBookmark() : table.GetBookmark();
@@ -75,19 +75,19 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue) {
     return highest.isNull() ? startValue : std::max(startValue, last < INT_MAX ? last + 1 : last);
 }
 
-static int& SkippedIdNr(const TKarteiTable& table) {
+static int& LastSkippedIdNr(const TKarteiTable& table) {
     static QHash<QString, int> last;
     return last[table.DatabaseName() + '/' + table.TableName()];
 }
 
 void SkipIdNrs(const TKarteiTable& table, int last) {
-    SkippedIdNr(table) = last;
+    LastSkippedIdNr(table) = last;
 }
 
 // Avoids the numbers of deleted records. A record's number is usually its RecordID, so the numbers
 // above the last RecordID are unused.
 int GetNewIdNr(TKarteiTable& table) {
-    const int next = GetNextIdNr(table, {}, SkippedIdNr(table) + 1);
+    const int next = GetNextIdNr(table, {}, LastSkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();
     return lastRecord < INT_MAX ? std::max(next, lastRecord + 1) : next;
 }
@@ -107,11 +107,12 @@ bool IsFieldUnique(const TField& field) {
 }
 
 bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value) {
-    return !HasValue(dynamic_cast<TKarteiTable&>(field.DataSet()), fieldName, value, false);
+    return !HasRecordWithValue(dynamic_cast<TKarteiTable&>(field.DataSet()), fieldName, value,
+                               false);
 }
 
 bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                    bool mustBeAbsent) {
     if (fieldName.isEmpty() || value.isNull()) return false;
-    return !HasValue(table, fieldName, value, mustBeAbsent);
+    return !HasRecordWithValue(table, fieldName, value, mustBeAbsent);
 }

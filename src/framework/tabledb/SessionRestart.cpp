@@ -43,7 +43,7 @@ void ForEachOpenTable(const std::function<void(TDataSet& table)>& act) {
 // have deleted its table meanwhile, so the pointers are only compared.
 using TCurrentRecords = std::map<const TDataSet*, TBookmark>;
 
-TCurrentRecords FindCurrentRecords() {
+TCurrentRecords BookmarkCurrentRecords() {
     TCurrentRecords places;
     ForEachOpenTable([&](TDataSet& table) {
         if (table.Active()) places[&table] = table.GetBookmark();
@@ -61,12 +61,12 @@ void RestoreCurrentRecords(TCurrentRecords& places) {
 
 // Opens a window's tables again, and retries later on failure. Shows no errors, because the user
 // has already seen one.
-void RunReopenHandler(const TReopenHandler& reopen,
-                      const std::shared_ptr<TCurrentRecords>& places) {
+void ReopenOrRetryLater(const TReopenHandler& reopen,
+                        const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
     (void)RunUnattended(LockWait, [&] { RestoreCurrentRecords(*places); });
     if (outcome || !reopen.Context) return;
-    PostCallAfter(reopen.Context, ReopenPause, [=] { RunReopenHandler(reopen, places); });
+    PostCallAfter(reopen.Context, ReopenPause, [=] { ReopenOrRetryLater(reopen, places); });
 }
 
 TFile::TState WorstFileState() {
@@ -109,7 +109,7 @@ QString FindTitleOfUnsavedWindow() {
 bool isWatching = false;
 QString waitsFor;
 
-void CheckFilesAndRestart() {
+void RestartSessionIfFilesDead() {
     waitsFor.clear();
     const TFile::TState files = WorstFileState();
     isWatching = files != TFile::Fine;
@@ -120,14 +120,14 @@ void CheckFilesAndRestart() {
         waitsFor = FindTitleOfUnsavedWindow();
         if (waitsFor.isEmpty()) RestartSession();
     }
-    PostCallAfter(qApp, LookPause, CheckFilesAndRestart);
+    PostCallAfter(qApp, LookPause, RestartSessionIfFilesDead);
 }
 
 } // namespace
 
 // Errors are only logged. They occur again at the next use.
 void RestartSession() {
-    const auto places = std::make_shared<TCurrentRecords>(FindCurrentRecords());
+    const auto places = std::make_shared<TCurrentRecords>(BookmarkCurrentRecords());
     try {
         GetDefaultSession().Close();
     } catch (...) {
@@ -139,7 +139,7 @@ void RestartSession() {
         qWarning("%s", error.what());
     }
     for (const TReopenHandler& reopen : ReopenHandlers()) {
-        PostCall(reopen.Context, [=] { RunReopenHandler(reopen, places); });
+        PostCall(reopen.Context, [=] { ReopenOrRetryLater(reopen, places); });
     }
 }
 
@@ -147,8 +147,8 @@ bool NeedsSessionRestart() {
     return WorstFileState() == TFile::Dead;
 }
 
-void WatchOutage() {
-    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, CheckFilesAndRestart);
+void RestartSessionAfterOutage() {
+    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, RestartSessionIfFilesDead);
 }
 
 QString WindowDelayingRestart() {

@@ -148,11 +148,11 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
             box->Show();
         }
         const TAttendedScope otherWindows;
-        TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).Await();
+        TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).ProcessEventsUntilDone();
         display.ShowResult(request.ResultCode);
         if (box && box->IsCancelled && request.ResultCode == hrFailed) return hrNotSent;
         for (const QString& file : {call.UpFilename, call.DownFilename}) {
-            if (isQuietPost && !file.isEmpty()) QFile::remove(FindPath(file));
+            if (isQuietPost && !file.isEmpty()) QFile::remove(PathAsOnDisk(file));
         }
     }
     text = request.ErrorText();

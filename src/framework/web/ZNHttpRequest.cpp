@@ -13,7 +13,7 @@ namespace {
 constexpr int BadRequest = 400, Unprocessable = 422;
 
 QString ErrorPageName(const QString& fileName) {
-    const QFileInfo file(NormalizePath(fileName));
+    const QFileInfo file(ToForwardSlashes(fileName));
     return file.dir().filePath(file.completeBaseName() + ".Error.html");
 }
 
@@ -42,8 +42,8 @@ TZNHttpRequest::TZNHttpRequest(THttpCall call)
     } else if (call_.DoGet && !call_.DownFilename.isEmpty() &&
                !FileVerzExists(call_.DownFilename)) {
         ResultCode = hrNotSent;
-        const QString folder = QFileInfo(NormalizePath(call_.DownFilename)).path();
-        errorText_ = MLText(FolderErrorText(folder)) + ": " + ToSystemPath(folder);
+        const QString folder = QFileInfo(ToForwardSlashes(call_.DownFilename)).path();
+        errorText_ = MLText(MissingFolderText(folder)) + ": " + ToSystemPath(folder);
     }
     client_->Transfer.OnProgress = [this](qint64 done, qint64 total) {
         if (OnProgress) OnProgress(!hasBody_, done, total);
@@ -66,8 +66,9 @@ THttpMessage TZNHttpRequest::BuildMessage() const {
         headers = {{"Accept", "text/csv"}};
     } else if (call_.rqKind == rqOResults) {
         headers = {{"Accept", "text/xml"}};
-        message.Form = {{"apiKey", call_.Password.toUtf8()},
-                        {"file", upload_, QFileInfo(NormalizePath(call_.UpFilename)).fileName()}};
+        message.Form = {
+            {"apiKey", call_.Password.toUtf8()},
+            {"file", upload_, QFileInfo(ToForwardSlashes(call_.UpFilename)).fileName()}};
     } else if (call_.rqKind == rqOResultsJson && !call_.DoGet) {
         headers = {{"Content-Type", "application/json;charset=UTF-8"}};
         message.Body = call_.Json.toUtf8();

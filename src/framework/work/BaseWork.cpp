@@ -22,7 +22,7 @@ const char* TBaseWorkForm::CreationErrorText() const {
            "vorhanden oder fehlerhaft sind.";
 }
 
-void TBaseWorkForm::PrepareFrame() {
+void TBaseWorkForm::HideEmptyPanelsAndNameIniFile() {
     if (gb_Settings->Items->isEmpty()) gb_Settings->hide();
     if (gb_Settings->isHidden() && tbWorkLeft->Items->count() == 1) spWorkLeft->hide();
     if (spWorkBottom->Items->isEmpty()) spWorkBottom->hide();
@@ -84,7 +84,7 @@ void TBaseWorkForm::CloseTables() {
     CloseTable(WorkDB);
 }
 
-void TBaseWorkForm::CloseData() {
+void TBaseWorkForm::SaveSettingsAndCloseTables() {
     RunQuietly(this, [] { AppCfg().WriteAppCfg(); });
     RunQuietly(this, [this] { CloseTables(); });
 }

@@ -98,10 +98,10 @@ public:
 
     // Puts the current record into edit state. Call this before a change outside of the grid, as in
     // a panel. If the record isn't what the user sees any more, shows a message and throws EAbort.
-    void EditRecord(TDataSet& table);
+    void EditRecordOrAbort(TDataSet& table);
     // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
-    // EditRecord() includes this check.
-    void AbortIfReplaced(const TDataSet& table);
+    // EditRecordOrAbort() includes this check.
+    void AbortOnceIfReplaced(const TDataSet& table);
 
     // --- Columns ---
     // Shows or hides a column, moves it to `position`, and increases `position`. Accepts nullptr.
@@ -132,20 +132,20 @@ protected:
     TZNSplitter* CreateDetailSplitter(const char* name);
     // Returns whether nothing has been typed in a new record.
     virtual bool IsNewRecordEmpty() const;
-    bool CancelEmptyNewRecord(); // cancels an empty new record; false: it isn't empty
+    bool TryLeaveNewRecord(); // cancels an empty new record; false: it isn't empty
     // Makes `table` the table of the details. To check a detail, set its BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
     // while a detail is being edited, or if no stored master has the focus.
-    bool FilterDetails(const QString& field, const QString& masterKey);
+    bool FilterAndRefreshDetails(const QString& field, const QString& masterKey);
     // Shows the details only while a stored master has the focus. Returns whether they have
     // appeared.
     bool UpdateDetailsVisibility();
     bool IsEditingDetail() const;
     void FocusDetails(); // does nothing if no details are visible
     void SetBottomHeight(int wantedHeight);
-    void RestoreDetailLayout();
+    void RestoreOrgDetailLayout();
 
     // --- Hooks beside those of TFensterForm: behind TranslateForm, in this order ---
     virtual void BeforeLinkTables() {}
@@ -169,7 +169,7 @@ protected:
     virtual void DeleteFocusedRecord();
     virtual void RefreshData(); // never throws; shows engine errors in a message
     // Returns a short text that names the current record in messages.
-    virtual QString RecordText(const TDataSet& table) const;
+    virtual QString FocusedRecordText(const TDataSet& table) const;
 
     virtual void BeforeInsert() {}
     virtual void InitNewRecord() {}  // the values a new record starts with
@@ -177,7 +177,7 @@ protected:
     virtual void BeforeDelete() {}   // after the user's consent; may throw to refuse
     // Translated texts for the question before a record is deleted: the record's first columns, and
     // what is lost with it ("3 Laeufer"; see ConfirmVerluste.h).
-    virtual QString DeletedRecordText() const;
+    virtual QString CurrentRecordText() const;
     virtual QString VerlusteIfDeleted() const { return {}; }
     virtual void FocusAfterCheck(); // after ValidateRecord and BeforeDelete
     virtual void FocusWorkGrid();
@@ -191,7 +191,7 @@ protected:
     virtual void EnableOwnControls() {}
     virtual void EnableViewTabs();
     // Shows the usual text of the status line.
-    virtual void ShowHint() { WriteHint({}); }
+    virtual void ShowDefaultHint() { WriteHint({}); }
 
     // --- The grid ---
     virtual void GroupByChanged() {}
@@ -203,7 +203,7 @@ protected:
     // --- Handlers of tables and views, for windows that extend them ---
     virtual void WorkDBAfterPost(TDataSet& table);
     virtual void WorkDBAfterCancel(TDataSet& table);
-    void WorkDBBeforeDelete(TDataSet& table);
+    void ConfirmDeletionOrAbort(TDataSet& table);
     virtual void WorkSrcStateChange(TDataSet& table);
     virtual void WorkGridFocusedViewChanged();
     virtual void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled);
@@ -243,7 +243,7 @@ private:
                              const QString& shortCut, int image);
 
     // The steps of TFensterForm: BaseWork.cpp
-    void PrepareFrame() override;
+    void HideEmptyPanelsAndNameIniFile() override;
     void OpenData() override;
     void AfterOpening() override;
     void ReopenTables() override;
@@ -251,7 +251,7 @@ private:
     void FocusInput() override { FocusWorkGrid(); }
     void ZeitFormatChanged() override { UpdateZeitColumn(); }
     void Rescale(int dpi) override;
-    void CloseData() override;
+    void SaveSettingsAndCloseTables() override;
     const char* CreationErrorText() const override;
     const QString& IniDateiName() const override { return FormIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override { return IFensterListe::faWork; }
@@ -283,7 +283,7 @@ private:
     TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsEditingRecord() const;                     // in any attached table
-    void HoldTyping(bool hold);
+    void SetGridTypingHeld(bool hold);
     // Calls FocusAfterCheck() even if `check` throws.
     void RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;     // the record being saved is a new one

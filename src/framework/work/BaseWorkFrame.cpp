@@ -86,7 +86,7 @@ void TBaseWorkForm::BuildWorkArea() {
     tvWorkGridDB->Options.IncSearch = true;
     tvWorkGridDB->Options.ColumnFiltering = false;
     WorkGrid->AddLevel("WorkGridLevel1", {}, tvWorkGridDB);
-    AttachGrid(*WorkGrid);
+    PersistGridLayout(*WorkGrid);
     WorkPanel->Items->addWidget(WorkGrid, 1);
 
     spWorkBottom = AddBottomSlider("spWorkBottom", BottomSliderHeight, BottomSliderHeight);

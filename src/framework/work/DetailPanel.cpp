@@ -19,7 +19,7 @@ void TDetailPanel::Show(TDataSet& record) {
     ResetChanges();
     {
         const QScopedValueRollback filling(filling_, true);
-        Fill();
+        FillEdits();
     }
     OnShown();
 }
@@ -59,7 +59,7 @@ void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool enterFocusesGrid) {
 }
 
 void TDetailPanel::BeginNewRecord(const std::function<void()>& fill) {
-    Form.EditRecord(Record());
+    Form.EditRecordOrAbort(Record());
     isNewRecord_ = true;
     LinkField().Clear();
     const QScopedValueRollback filling(filling_, true);
@@ -78,9 +78,10 @@ static void MarkModified(TDataSet& record) {
 void TDetailPanel::HandleTyped() {
     if (filling_) return;
     try {
-        // The panel must not be cleared if EditRecord() begins a new record in an empty table.
+        // The panel must not be cleared if EditRecordOrAbort() begins a new record in an empty
+        // table.
         const QScopedValueRollback beginning(isBeginning_, true);
-        Form.EditRecord(Record());
+        Form.EditRecordOrAbort(Record());
         if (!Record().Modified()) MarkModified(Record());
     } catch (...) {
         Show(Record()); // discards the typed text at once

@@ -32,7 +32,7 @@ protected:
     // panel's record.
     TDetailPanel(TBaseWorkForm& form, const QString& linkField, int minWidth);
 
-    virtual void Fill() = 0; // fills the edits from Record()
+    virtual void FillEdits() = 0; // fills the edits from Record()
     TDataSet& Record() const { return *source_.DataSet(); }
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 

@@ -41,7 +41,7 @@ void TFensterForm::Create() {
     InitFormFonts(this);
     InitForm();
     OrgHelpContext = HelpContext;
-    PrepareFrame();
+    HideEmptyPanelsAndNameIniFile();
     SettingsVisible = !leftSlider_->isHidden();
     AuswahlVisible = !bottomSlider_->isHidden();
     fld_ShowLeftSlider->setVisible(SettingsVisible);
@@ -132,7 +132,7 @@ void TFensterForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { SaveGridLayout(); });
     RunQuietly(this, [this] { WriteFormPlacement(this, IniDateiName()); });
     SaveAllSettings();
-    CloseData();
+    SaveSettingsAndCloseTables();
     RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
     });
@@ -215,7 +215,7 @@ void TFensterForm::ScreenChanged() {
 
 // --- Layouts of grids and panels ---
 
-void TFensterForm::AttachGrid(TZNGrid& grid) {
+void TFensterForm::PersistGridLayout(TZNGrid& grid) {
     grids_.push_back(&grid);
 }
 
@@ -249,7 +249,7 @@ void TFensterForm::ConnectNameSorting(TZNGridView& view) {
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) {
         handled = &column == NameCol && VornameCol;
-        if (handled) SortByBoth(*NameCol, *VornameCol, modifiers);
+        if (handled) ToggleSortByBoth(*NameCol, *VornameCol, modifiers);
     };
 }
 

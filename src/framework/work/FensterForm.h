@@ -112,7 +112,7 @@ protected:
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
-    void AttachGrid(TZNGrid& grid); // stores the layouts of its views
+    void PersistGridLayout(TZNGrid& grid); // stores the layouts of its views
     void ScaleScrollbars();         // of all attached grids
     // Sorts by NameCol and VornameCol on a click on the header of NameCol.
     void ConnectNameSorting(TZNGridView& view);
@@ -181,7 +181,7 @@ protected:
 private:
     // --- Steps and answers that differ between the two bases ---
     // Called after InitForm(). Hides empty panels and sets the name of the settings file.
-    virtual void PrepareFrame() = 0;
+    virtual void HideEmptyPanelsAndNameIniFile() = 0;
     virtual void ReadLayouts() {} // called after ReadSettings()
     virtual void OpenData() = 0;  // links and opens the tables
     virtual void AfterOpening() = 0;
@@ -192,7 +192,7 @@ private:
     virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed
     // Called after a move to another screen. Qt itself scales the window.
     virtual void Rescale(int dpi) = 0;
-    virtual void CloseData() = 0;
+    virtual void SaveSettingsAndCloseTables() = 0;
 
     virtual const char* CreationErrorText() const = 0;
     virtual const QString& IniDateiName() const = 0; // of the window's settings file

@@ -30,10 +30,10 @@ void TFensterForm::AddEtappeField(TZNMenuBar* bar) {
     fld_Etappe = Named("fld_Etappe", new TZNSpinEdit);
     fld_Etappe->setToolTip("Aktuelle Etappe");
     fld_Etappe->setFixedWidth(width);
-    fld_Etappe->SetPrefix("E_Stage");
+    fld_Etappe->SetWordBesideNumber("E_Stage");
     fld_Etappe->SetRange(1, 99);
     fld_Etappe->SetStepOnly(true);
-    fld_Etappe->OnEnter = [this] { CloseSubMenus(this); };
+    fld_Etappe->OnEnter = [this] { HideSubMenusEverywhere(this); };
     fld_Etappe->OnChange = [this] { fld_EtappeChange(); };
     fld_MT->Items->addWidget(fld_Etappe, 0, Qt::AlignVCenter);
 }

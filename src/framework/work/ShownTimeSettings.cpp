@@ -4,11 +4,11 @@
 #include "framework/work/WorkServices.h"
 
 void TShownTimeSettings::MarkAsShown() {
-    if (AktWKDaten()) mark_ = AktWKDaten()->ReadTimeBasisVersion();
+    if (AktWKDaten()) mark_ = AktWKDaten()->RefreshAndGetTimeBasisVersion();
 }
 
 bool TShownTimeSettings::IsCurrent() const {
-    return !AktWKDaten() || AktWKDaten()->ReadTimeBasisVersion() == mark_;
+    return !AktWKDaten() || AktWKDaten()->RefreshAndGetTimeBasisVersion() == mark_;
 }
 
 void TShownTimeSettings::AbortIfOutdated(QWidget* window, const std::function<void()>& refresh) {

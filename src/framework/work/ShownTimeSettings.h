@@ -4,7 +4,7 @@
 //     shown_.MarkAsShown();                                  // the window has shown its times
 //     shown_.AbortIfOutdated(this, [this] { RefreshData(); });  // before it stores one
 //
-// TZNGridView::BeginEdit() checks whether the record itself has changed.
+// TZNGridView::BeginEditOrAbort() checks whether the record itself has changed.
 #pragma once
 
 #include <functional>

@@ -99,18 +99,18 @@ bool TWorkColumnChooser::EventFilter(QObject* watched, QEvent* e) {
         return true;
     } else if (e->type() == QEvent::MouseButtonRelease && IsColDragging) {
         const int to = EntryAt(static_cast<const QMouseEvent&>(*e));
-        const int from = EndDrag();
+        const int from = EndDragAndGetStart();
         // Treats a drop on the same entry as a click.
         if (to >= 0 && to != from) MoveColumn(from, to);
         return to != from;
     } else if (e->type() == QEvent::MouseButtonRelease) {
-        EndDrag();
+        EndDragAndGetStart();
     }
     return TZNSubMenu::EventFilter(watched, e);
 }
 
 void TWorkColumnChooser::HideEvent(QHideEvent* e) {
-    EndDrag();
+    EndDragAndGetStart();
     TZNSubMenu::HideEvent(e);
 }
 
@@ -123,7 +123,7 @@ void TWorkColumnChooser::DragTo(const QMouseEvent& e) {
     if (const int target = EntryAt(e); target >= 0) fld_WorkGridColumns->setCurrentRow(target);
 }
 
-int TWorkColumnChooser::EndDrag() {
+int TWorkColumnChooser::EndDragAndGetStart() {
     IsColDragging = false;
     ColDragHint->hide();
     return std::exchange(ColDragStartIndex, -1);

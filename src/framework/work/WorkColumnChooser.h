@@ -29,7 +29,7 @@ private:
     int EntryAt(const QMouseEvent& e) const;
     bool CanDrag(int entry) const;
     void DragTo(const QMouseEvent& e);
-    int EndDrag(); // returns the dragged entry
+    int EndDragAndGetStart(); // returns the dragged entry
     void MoveColumn(int from, int to);
 
     TZNGroupbox* group_;

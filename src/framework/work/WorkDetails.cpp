@@ -25,7 +25,7 @@ bool IsOnStoredRecord(const TDataSet& table) {
 void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     detailDB_ = &table;
     detailView_ = &view;
-    AttachGrid(view.Grid());
+    PersistGridLayout(view.Grid());
     view.SetDataSet(&table);
     view.MasterView = tvWorkGridDB;
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
@@ -41,12 +41,12 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     };
     table.OnEditError = [=, this](TDataSet& detail, const EDatabaseError& error,
                                   TDataAction& action) {
-        HandleRecordError(detail, error, action, RecordText(detail));
+        HandleRecordError(detail, error, action, FocusedRecordText(detail));
         if (action != daRetry) leaveMaster();
     };
     table.AfterCancel = [=](TDataSet&) { leaveMaster(); };
     table.OnPostError = [this](TDataSet& detail, const EDatabaseError& error, TDataAction& action) {
-        HandleRecordError(detail, error, action, RecordText(detail));
+        HandleRecordError(detail, error, action, FocusedRecordText(detail));
     };
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
@@ -68,7 +68,7 @@ bool TBaseWorkForm::IsEditingDetail() const {
 
 // --- Following the master ---
 
-bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey) {
+bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString& masterKey) {
     if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsEditingDetail()) return false;
     const QString filter = FilterText(field, WorkDB.FieldByName(masterKey).Value());
     const bool isOther = !detailDB_->Filtered() || detailDB_->Filter() != filter;
@@ -103,7 +103,7 @@ bool TBaseWorkForm::IsNewRecordEmpty() const {
     return table && table->State() == dsInsert && !table->Modified();
 }
 
-bool TBaseWorkForm::CancelEmptyNewRecord() {
+bool TBaseWorkForm::TryLeaveNewRecord() {
     const TDataSet* const table = ActiveDataSet();
     if (!table || table->State() != dsInsert) return true;
     if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsNewRecordEmpty()) return false;
@@ -178,7 +178,7 @@ void TBaseWorkForm::WriteBottomHeight() {
     ini.Save();
 }
 
-void TBaseWorkForm::RestoreDetailLayout() {
+void TBaseWorkForm::RestoreOrgDetailLayout() {
     LoadViewLayout(*detailView_, IniFile(FormIniDateiName), detailView_->Name() + OrgLayoutSuffix);
     SetBottomHeight(height() / 6);
 }

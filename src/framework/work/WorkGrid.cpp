@@ -35,14 +35,14 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
     TZNGridView* view = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, view);
     view->SetDataSet(&table);
-    AttachGrid(*grid);
+    PersistGridLayout(*grid);
     return view;
 }
 
 void TBaseWorkForm::ConnectGrid() {
     // If a search finds nothing, puts typing on hold, so that the user doesn't change another
     // record.
-    tvWorkGridDB->OnSearched = [this](bool isFound) { HoldTyping(!isFound); };
+    tvWorkGridDB->OnSearched = [this](bool isFound) { SetGridTypingHeld(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
     miWorkGridColumns->OnClick = [this] {
@@ -54,7 +54,7 @@ void TBaseWorkForm::ConnectGrid() {
 void TBaseWorkForm::WorkTabsChange(int tab) {
     if (tab < 0) return;
     const int level = tab < WorkGrid->LevelCount() ? tab : 0;
-    if (!Guarded([&] { WorkGrid->SetActiveLevel(level); })) {
+    if (!Guarded([&] { WorkGrid->CommitAndActivateLevel(level); })) {
         WorkTabs->setCurrentIndex(0);
     } else if (WorkGrid->ActiveLevel() != level) {
         WorkTabs->setCurrentIndex(WorkGrid->ActiveLevel()); // the focus couldn't leave a cell

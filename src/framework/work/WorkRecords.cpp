@@ -64,16 +64,16 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
     table.AfterPost = [this](TDataSet& t) { WorkDBAfterPost(t); };
     table.AfterCancel = [this](TDataSet& t) { WorkDBAfterCancel(t); };
-    table.BeforeDelete = [this](TDataSet& t) { WorkDBBeforeDelete(t); };
+    table.BeforeDelete = [this](TDataSet& t) { ConfirmDeletionOrAbort(t); };
     table.OnEditError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
-        HandleRecordError(t, error, action, RecordText(t));
+        HandleRecordError(t, error, action, FocusedRecordText(t));
     };
     table.OnPostError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
         const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
-        HandleRecordError(t, error, action, RecordText(t));
+        HandleRecordError(t, error, action, FocusedRecordText(t));
     };
     table.OnDeleteError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
-        HandleDeleteError(t, error, action, RecordText(t));
+        HandleDeleteError(t, error, action, FocusedRecordText(t));
     };
 }
 
@@ -85,25 +85,25 @@ TZNGridView* TBaseWorkForm::ViewOf(const TDataSet& table) const {
     return nullptr;
 }
 
-QString TBaseWorkForm::RecordText(const TDataSet& table) const {
+QString TBaseWorkForm::FocusedRecordText(const TDataSet& table) const {
     const TZNGridView* view = ViewOf(table);
     return view ? view->RecordText(view->FocusedRecord()) : QString();
 }
 
-void TBaseWorkForm::EditRecord(TDataSet& table) {
+void TBaseWorkForm::EditRecordOrAbort(TDataSet& table) {
     TZNGridView* view = ViewOf(table);
     if (!view) return table.Edit();
-    AbortIfReplaced(table);
-    view->BeginEdit();
+    AbortOnceIfReplaced(table);
+    view->BeginEditOrAbort();
 }
 
-void TBaseWorkForm::AbortIfReplaced(const TDataSet& table) {
+void TBaseWorkForm::AbortOnceIfReplaced(const TDataSet& table) {
     TZNGridView* view = ViewOf(table);
     if (!view || !view->IsFocusedRecordUnseen()) return;
     view->AcknowledgeFocusedRecord();
     ShowFehlerCaptionAbort(this, "Hinweis",
                            MLText("Hier steht jetzt ein anderer Datensatz:") + '\n' +
-                               RecordText(table));
+                               FocusedRecordText(table));
 }
 
 TDataSet* TBaseWorkForm::ActiveDataSet() const {
@@ -143,12 +143,12 @@ bool TBaseWorkForm::HasUnsavedInput() const {
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert() || (IsNewRecordEmpty() && CancelEmptyNewRecord())) return true;
+    if (!Geaendert() || (IsNewRecordEmpty() && TryLeaveNewRecord())) return true;
     try {
         const TZNGridView& view = IsEditingDetail() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
-        HoldTyping(true);
+        SetGridTypingHeld(true);
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
@@ -157,9 +157,9 @@ bool TBaseWorkForm::CheckGeaendert() {
     return false;
 }
 
-void TBaseWorkForm::HoldTyping(bool hold) {
-    if (detailView_) detailView_->BlockTyping(false);
-    if (TZNGridView* const view = WorkGrid->ActiveView()) view->BlockTyping(hold);
+void TBaseWorkForm::SetGridTypingHeld(bool hold) {
+    if (detailView_) detailView_->SetTypingHeld(false);
+    if (TZNGridView* const view = WorkGrid->ActiveView()) view->SetTypingHeld(hold);
 }
 
 // If the user has changed something since he agreed to close, asks him again.
@@ -210,7 +210,7 @@ void TBaseWorkForm::EnableViewTabs() {
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
         handled = true;
-        if (CancelEmptyNewRecord()) FocusDetails();
+        if (TryLeaveNewRecord()) FocusDetails();
         return;
     }
     const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
@@ -231,7 +231,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     };
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
-    if (isNew) (void)CancelEmptyNewRecord();
+    if (isNew) (void)TryLeaveNewRecord();
     const bool changed = Geaendert();
     const TCommand commands[] = {
         {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
@@ -279,7 +279,7 @@ void TBaseWorkForm::miInsertClick() {
 }
 
 void TBaseWorkForm::miPostClick() {
-    HoldTyping(false);
+    SetGridTypingHeld(false);
     const QScopedValueRollback allowPost(PostPressed, true);
     PostRecord();
 }
@@ -292,7 +292,7 @@ void TBaseWorkForm::miCancelClick() {
     CancelRecord();
     EnableControls();
     FocusWorkGrid();
-    HoldTyping(isNewTyped); // another row has the focus now
+    SetGridTypingHeld(isNewTyped); // another row has the focus now
 }
 
 void TBaseWorkForm::miDeleteClick() {
@@ -380,7 +380,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     const bool continuesInserting = WasInsert && &table == ActiveDataSet();
-    ShowHint();
+    ShowDefaultHint();
     try {
         table.FlushBuffers();
     } catch (const EDatabaseError& error) {
@@ -414,16 +414,16 @@ void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
 
 // --- Deleting ---
 
-QString TBaseWorkForm::DeletedRecordText() const {
+QString TBaseWorkForm::CurrentRecordText() const {
     const TZNGridView* view = WorkGrid->ActiveView();
     return view ? view->RecordText(view->FocusedRecord()) : QString();
 }
 
-void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
+void TBaseWorkForm::ConfirmDeletionOrAbort(TDataSet& table) {
     ClearFehler();
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
     const TBookmark confirmedRecord = table.GetBookmark();
-    const QString question = txDeleteConfirm + '\n' + DeletedRecordText(),
+    const QString question = txDeleteConfirm + '\n' + CurrentRecordText(),
                   verluste = VerlusteIfDeleted();
     const bool isAgreed = verluste.isEmpty()
                               ? FrageJaNein(this, windowTitle(), question)

@@ -6,7 +6,7 @@ static constexpr int MostHours = 2; // if a clock shows UTC in summer
 // How far a correctly set clock may be off, including the time of the transfer.
 static constexpr int Drift = 2 * Zeit::Minute;
 
-int TControlHours::FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {
+int TControlHours::ReportNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {
     constexpr int halfDay = Zeit::Tag / 2;
     const int difference =
         (uhrzeit - TagesZeit(now.time()) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;

@@ -95,7 +95,7 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     // Shows no message box: after a crash, the program opens its windows again, and the box would
     // hold up the next window.
     if (hasServer) {
-        Guarded([this] { gb_Transfer->TestConnection(false); });
+        Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {
         Guarded([this] { gb_Transfer->ConnectExt(); });
     }
@@ -113,7 +113,7 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
     if (extLog_) extLog_->Close();
 }
 
-void TOLSpMonOnlineClientBaseForm::Tick() {
+void TOLSpMonOnlineClientBaseForm::RetryPendingWork() {
     if (isStoreFailing_) ProcessPunches();
     // Closes the external log, so that its removable drive can be unplugged.
     if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
@@ -125,7 +125,7 @@ void TOLSpMonOnlineClientBaseForm::Tick() {
 
 // --- Punches ---
 
-bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRec> punches) {
+bool TOLSpMonOnlineClientBaseForm::StoreAndSendPunches(std::span<const TOnlineStempelRec> punches) {
     std::vector<TOnlineStempelRec> withTime;
     std::ranges::copy_if(punches, std::back_inserter(withTime),
                          [](const auto& punch) { return punch.CodeZeit < Zeit::AlsNull; });
@@ -151,10 +151,10 @@ bool TOLSpMonOnlineClientBaseForm::IsRecent(int uhrzeit) {
     return TimeSince(uhrzeit, QDateTime::currentDateTime()) <= ClockFault;
 }
 
-void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
+void TOLSpMonOnlineClientBaseForm::CorrectPunchDay(TOnlineStempelRec& punch) {
     if (punch.CodeZeit < 0 || punch.CodeZeit >= Zeit::Keine) return;
     const QDateTime now = QDateTime::currentDateTime();
-    if (const int hours = hours_.FindNewHourOffset(punch.CodeNr, punch.CodeZeit, now)) {
+    if (const int hours = hours_.ReportNewHourOffset(punch.CodeNr, punch.CodeZeit, now)) {
         WriteMsgLogLine(
             MLText("Die Uhr dieses Postens oder die dieses PCs geht um ganze Stunden falsch:") +
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
@@ -168,12 +168,12 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
         if (!IsRecent(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
         // CodeTag is 0 for Sunday, Qt::Sunday is 7.
         const int claimed = punch.CodeTag % 7 == 0 ? Qt::Sunday : punch.CodeTag % 7;
-        LogWrongDate(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
+        LogWrongDateOnce(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
     }
     punch.CodeTag = tag;
 }
 
-void TOLSpMonOnlineClientBaseForm::LogWrongDate(int codeNr, const QString& date) {
+void TOLSpMonOnlineClientBaseForm::LogWrongDateOnce(int codeNr, const QString& date) {
     if (wrongDates_.contains(codeNr)) return;
     wrongDates_ += codeNr;
     WriteMsgLogLine(MLText("Die Uhr dieses Postens hat ein falsches Datum:") +

@@ -4,7 +4,7 @@
 // A client keeps its punches until they are stored:
 //
 //     void ProcessPunches() override {
-//         if (DoNotReceive || !StorePunches(waiting_)) return; // will be called again
+//         if (DoNotReceive || !StoreAndSendPunches(waiting_)) return; // will be called again
 //         waiting_.clear();
 //     }
 #pragma once
@@ -36,12 +36,12 @@ protected:
 
     // Stores the punches in one transaction, except those with an error value instead of a time. If
     // that fails, logs the error and returns false; ProcessPunches() is called again later.
-    bool StorePunches(std::span<const TOnlineStempelRec> punches);
+    bool StoreAndSendPunches(std::span<const TOnlineStempelRec> punches);
 
     // Sets the day of a live punch from the present time, since the control's date may be wrong.
     // Reports wrong dates. Punches from a station's memory keep their day.
-    void SetPunchDay(TOnlineStempelRec& punch);
-    void LogWrongDate(int codeNr, const QString& date); // once for each control
+    void CorrectPunchDay(TOnlineStempelRec& punch);
+    void LogWrongDateOnce(int codeNr, const QString& date); // once for each control
     static bool IsRecent(int uhrzeit);                  // within the accuracy of the clocks
 
     QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // throws
@@ -69,7 +69,7 @@ protected:
     void DoRefresh() override;
     void AfterVisible() override;
     void BeforeClose() override;
-    void Tick() override;
+    void RetryPendingWork() override;
     int StoreAndCountRemaining() override;
     void ReportReceiveError(const QString& text) override;
     void LogSilentPeer(const QString& text) override;

@@ -17,9 +17,9 @@ TPunchLog::TPunchLog(TTransferQueue::TSend send)
              }) {
     queue_.OnSent = [this](int idNr, const QByteArray& record) { HandleSent(idNr, record); };
     queue_.OnFailed = [this](const QByteArray& record, const std::set<int>& idNrs) {
-        HandleFailed(record, idNrs);
+        HandleSendFailed(record, idNrs);
     };
-    queue_.OnDone = [this] { HandleDone(); };
+    queue_.OnDone = [this] { HandleQueueDone(); };
 }
 
 // --- The table ---
@@ -141,7 +141,7 @@ void TPunchLog::HandleSent(int idNr, const QByteArray& record) {
     OnCounted();
 }
 
-void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNrs) {
+void TPunchLog::HandleSendFailed(const QByteArray& record, const std::set<int>& idNrs) {
     isFailing_ = true;
     unsent_.insert(idNrs.begin(), idNrs.end());
     if (std::exchange(isResending_, false)) {
@@ -155,7 +155,7 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
 
 // Called when the queue is empty. If punches are still unsent, counts them again, since another
 // window may have sent some.
-void TPunchLog::HandleDone() {
+void TPunchLog::HandleQueueDone() {
     isResending_ = false;
     unreportedPunches_.clear();
     if (!unsent_.empty()) (void)RunUnattended(LockWait, [this] { Count(); });

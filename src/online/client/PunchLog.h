@@ -49,8 +49,8 @@ private:
     void Open();
     static QByteArray EncodeRow(const TDataSet& row);
     void HandleSent(int idNr, const QByteArray& record);
-    void HandleFailed(const QByteArray& record, const std::set<int>& idNrs);
-    void HandleDone();
+    void HandleSendFailed(const QByteArray& record, const std::set<int>& idNrs);
+    void HandleQueueDone();
 
     TTransferQueue queue_;
     int anzPunches_ = 0;

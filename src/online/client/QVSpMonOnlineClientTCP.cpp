@@ -31,7 +31,7 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
         if (waiting_.empty()) PostCall(this, [this] { ProcessPunches(); });
         // Treats day 0 as unknown: it means Sunday, or that the sender has no days.
         if (punch.CodeTag == 0) punch.CodeTag = -1;
-        SetPunchDay(punch);
+        CorrectPunchDay(punch);
         waiting_.push_back(punch);
     };
     gb_Listener->Listener.UnstoredCount = [this] { return waiting_.size(); };
@@ -49,5 +49,5 @@ int TQVSpMonOnlineClientTCPForm::GetReceivedOpTyp(int codeNr) {
 void TQVSpMonOnlineClientTCPForm::ProcessPunches() {
     if (DoNotReceive) return;
     for (TOnlineStempelRec& punch : waiting_) punch.opTyp = GetReceivedOpTyp(punch.CodeNr);
-    if (StorePunches(waiting_)) waiting_.clear();
+    if (StoreAndSendPunches(waiting_)) waiting_.clear();
 }

@@ -32,7 +32,7 @@ TFunkposten::TFunkposten(const TQVWKDaten& wk)
 
 // --- Courses ---
 
-bool TFunkposten::HasPosten(int codeNr) {
+bool TFunkposten::IsPostenOfWK(int codeNr) {
     return posBesDB_.Locate(PosBes::CodeNr, codeNr);
 }
 

@@ -26,7 +26,7 @@ class TFunkposten {
 public:
     explicit TFunkposten(const TQVWKDaten& wk); // keeps the tables open
 
-    bool HasPosten(int codeNr);
+    bool IsPostenOfWK(int codeNr);
 
     // Replaces the rows of a control by new rows, for each class and leg whose course has the
     // control. Keeps the texts. Also keeps the typed position of the control if the course is

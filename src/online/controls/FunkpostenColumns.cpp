@@ -34,10 +34,10 @@ void TFunkpostenColumns::Attach(TZNGridView& view) {
         };
     }
     view.Column(Kurz).OnGetDisplayText = [this](TGridRecord row, QString& text) {
-        text = KatText(row, &TKat::Kurz);
+        text = KatOrOpTypText(row, &TKat::Kurz);
     };
     view.Column(Lang).OnGetDisplayText = [this](TGridRecord row, QString& text) {
-        text = KatText(row, &TKat::Lang);
+        text = KatOrOpTypText(row, &TKat::Lang);
     };
     view.Column(Bahn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         text = BahnText(row);
@@ -56,7 +56,7 @@ void TFunkpostenColumns::Attach(TZNGridView& view) {
     };
 }
 
-void TFunkpostenColumns::ReadNames(const TQVWKDaten& wk) {
+void TFunkpostenColumns::ReadKatAndBahnNames(const TQVWKDaten& wk) {
     TKarteiTable katDB(wk.aktWKVerz, Kat::Table), bahnenDB(wk.aktWKVerz, Bahnen::Table);
     OpenTable(katDB);
     OpenTable(bahnenDB);
@@ -74,10 +74,10 @@ void TFunkpostenColumns::ReadNames(const TQVWKDaten& wk) {
             kat.Bahnen += bahnen.value(katDB.FieldByName(Kat::BahnNr(lNr)).AsInteger(), Unknown);
         }
     }
-    view_->UpdateTexts();
+    view_->UpdateRowsAndTexts();
 }
 
-QString TFunkpostenColumns::KatText(TGridRecord row, QString TKat::*name) const {
+QString TFunkpostenColumns::KatOrOpTypText(TGridRecord row, QString TKat::*name) const {
     if (const int katNr = view_->Value(row, SpKat::KatNr).toInt(); katNr > 0) {
         const auto kat = kats_.constFind(katNr);
         return kat == kats_.constEnd() ? Unknown : *kat.*name;

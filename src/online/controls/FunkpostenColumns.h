@@ -13,14 +13,14 @@ public:
     // Connects the columns to their view, which must not outlive this object. Sorts by class, leg
     // and position.
     void Attach(TZNGridView& view);
-    void ReadNames(const TQVWKDaten& wk); // throws
+    void ReadKatAndBahnNames(const TQVWKDaten& wk); // throws
 
 private:
     struct TKat {
         QString Kurz, Lang;
         QStringList Bahnen; // by leg
     };
-    QString KatText(TGridRecord row, QString TKat::*name) const;
+    QString KatOrOpTypText(TGridRecord row, QString TKat::*name) const;
     QString BahnText(TGridRecord row) const;
 
     TZNGridView* view_ = nullptr;

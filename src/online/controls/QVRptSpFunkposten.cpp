@@ -25,7 +25,7 @@ void TQVRptSpFunkpostenForm::SetListTitel() {
 }
 
 void TQVRptSpFunkpostenForm::FillAuswahl() {
-    columns_.ReadNames(*AktWK());
+    columns_.ReadKatAndBahnNames(*AktWK());
     TListForm::FillAuswahl();
 }
 

@@ -87,7 +87,7 @@ void TQVSpFunkpostenForm::InitForm() {
 }
 
 void TQVSpFunkpostenForm::OpenTables() {
-    columns_.ReadNames(*AktWK());
+    columns_.ReadKatAndBahnNames(*AktWK());
     TBaseWorkForm::OpenTables();
 }
 
@@ -104,7 +104,7 @@ void TQVSpFunkpostenForm::BeforeClose() {
 }
 
 void TQVSpFunkpostenForm::RefreshData() {
-    Guarded([this] { columns_.ReadNames(*AktWK()); });
+    Guarded([this] { columns_.ReadKatAndBahnNames(*AktWK()); });
     TBaseWorkForm::RefreshData();
     EnableControls();
 }
@@ -135,7 +135,8 @@ int TQVSpFunkpostenForm::TypedCodeNrOrAbort(bool allowFinish) {
     const int codeNr = fld_CodeNr->Value().toInt();
     if (fld_CodeNr->IsNull()) {
         SetFehler(fld_CodeNr, "Geben Sie eine Codenummer ein!");
-    } else if (!(allowFinish && codeNr == ZielCodeNr) && !TFunkposten(*AktWK()).HasPosten(codeNr)) {
+    } else if (!(allowFinish && codeNr == ZielCodeNr) &&
+               !TFunkposten(*AktWK()).IsPostenOfWK(codeNr)) {
         SetFehler(fld_CodeNr, "Code-Nr. unbekannt");
     }
     CheckFehler();

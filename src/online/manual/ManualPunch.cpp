@@ -44,7 +44,8 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
 }
 
 // Replaces the runner's former punches by a new row, so that the server forwards a corrected time.
-static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
+static std::optional<int> ReplaceOrDeletePunches(TKarteiTable& spPunchDB, TSpPunch punch,
+                                                 bool byChip) {
     const TFilterGuard filter(spPunchDB);
     FilterFormerPunches(spPunchDB, punch, byChip);
     int altZeit = Zeit::Keine;
@@ -80,11 +81,12 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
-    std::optional<int> altZeit = ReplacePunchRow(punches, punch, byChip);
+    std::optional<int> altZeit = ReplaceOrDeletePunches(punches, punch, byChip);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
-        StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB,
-                                  CompleteManualResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
+        StoreResultAndPromoteBest(
+            teilnDB, teilnStDB, chips, katDB,
+            RememberAndCompleteResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
     }
     transaction.Commit();
     return altZeit;

@@ -71,7 +71,7 @@ void TQVSpMonManuellForm::SaveEntry() {
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =
         FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
-    if (!opTyp) RejectInput(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
+    if (!opTyp) RejectInputAndAbort(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
     CheckZielTyped();
     LocateRunnerOrAbort(leg);
 
@@ -79,28 +79,28 @@ void TQVSpMonManuellForm::SaveEntry() {
     const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);
     if (!altZeit) {
         ClearZiel(); // so that it isn't used for the next entry
-        RejectInput(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
+        RejectInputAndAbort(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
     }
     WritePunchLines(punch, *altZeit);
 }
 
 void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit) {
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     const TRaceKat kat = ReadKatOfTeam(TeilnDB, KatDB);
     const int start = kat.StartZ1;
     const bool isRestart = kat.LastRestartLNr(GetTeilnStLNr(TeilnStDB)) > 0;
 
     TReportFelder zeile(ReportWriter, 1);
-    WriteRunnerColumns(zeile, Runner(), style, {.Start = start});
-    zeile.WriteFeld(style.ZeitText(punch.WKZeit), Feld::Stempel);
-    zeile.WriteFeld(RunningTimeText(style, start, isRestart, punch.WKZeit), Feld::Zeit);
+    WriteRunnerColumns(zeile, Runner(), formats, {.Start = start});
+    zeile.WriteFeld(formats.ZeitText(punch.WKZeit), Feld::Stempel);
+    zeile.WriteFeld(RunningTimeText(formats, start, isRestart, punch.WKZeit), Feld::Zeit);
     zeile.WriteFeld(punch.opTyp == OpTyp::Control ? GetZielstempelText(-1, punch.CodeNr)
                                                   : GetOpTypName(punch.opTyp),
                     Feld::Posten);
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (altZeit < Zeit::Keine) {
-        WriteReplacedSplitLineAndBeep(ReportWriter, style.ZeitText(altZeit),
-                                      RunningTimeText(style, start, isRestart, altZeit));
+        WriteReplacedSplitLineAndBeep(ReportWriter, formats.ZeitText(altZeit),
+                                      RunningTimeText(formats, start, isRestart, altZeit));
     }
     ScrollToNewestLine();
 }

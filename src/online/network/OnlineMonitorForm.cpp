@@ -35,7 +35,7 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
     fld_Nottransferred =
         AddCounter(row, "fld_Nottransferred", "Nicht gesendet", "Anzahl nicht gesendete Stempel");
     row->addStretch(1);
-    Connect(&tick_, &QTimer::timeout, this, [this] { Tick(); });
+    Connect(&tick_, &QTimer::timeout, this, [this] { RetryPendingWork(); });
 }
 
 void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
@@ -113,9 +113,9 @@ void TOnlineMonitorForm::ShowCounts(int punches, int notTransferred) {
 }
 
 QString TOnlineMonitorForm::StempelText(int wkZeit) const {
-    TListStyle style = Style();
-    style.Anzeige.ShowSIErrText = true;
-    return style.ZeitText(wkZeit);
+    TListFormats formats = Formats();
+    formats.Anzeige.ShowSIErrText = true;
+    return formats.ZeitText(wkZeit);
 }
 
 void TOnlineMonitorForm::WritePunchColumns(TReportFelder& zeile,

@@ -30,7 +30,7 @@ protected:
     // punches.
     void AddListener(const TListenerGroup::TKind& kind);
 
-    virtual void Tick() = 0; // called twice a second, for retries
+    virtual void RetryPendingWork() = 0; // called twice a second, for retries
     // Stores as many waiting punches as possible.
     virtual int StoreAndCountRemaining() = 0;
     virtual void ReportReceiveError(const QString& text) = 0; // translated

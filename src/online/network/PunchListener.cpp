@@ -25,13 +25,13 @@ bool IsPossible(const TOnlineStempelRec& punch) {
     return punch.CodeZeit >= 0 && punch.CodeZeit <= LastMark && punch.CodeNr <= SHRT_MAX;
 }
 
-bool IsOpTyp(int opTyp) {
+bool IsOpTypWithCard(int opTyp) {
     using namespace OpTyp;
     return opTyp == Control || opTyp == Start || opTyp == Clear || opTyp == Check ||
            opTyp == Finish;
 }
 
-bool IsDay(int tag) {
+bool IsDayOrUnknown(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
@@ -46,8 +46,8 @@ bool HasRunner(const QByteArray& bytes) {
 // Checks all fields, since a single field of a wrongly decrypted record may be valid by chance.
 bool AreAllFieldsPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
-    return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
-           (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
+    return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTypWithCard(punch.opTyp) &&
+           (IsDayOrUnknown(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
 // Accepts encrypted and plain records: time-taking PCs and other servers send plain ones.
@@ -142,7 +142,7 @@ private:
         }
         broken_ = 0;
         isSender_ = true;
-        if (!IsDay(punch.CodeTag)) punch.CodeTag = -1;
+        if (!IsDayOrUnknown(punch.CodeTag)) punch.CodeTag = -1;
         ++waiting_;
         listener_.OnPunch(punch);
     }
@@ -186,11 +186,11 @@ TPunchListener::TPunchListener(bool isEnciphered) : isEnciphered_(isEnciphered) 
 TPunchListener::~TPunchListener() = default;
 
 void TPunchListener::HandleConnection(QTcpSocket& socket) {
-    if (connections_.children().size() >= MaxConnections) CloseConnectionIfFull();
+    if (connections_.children().size() >= MaxConnections) CloseExcessConnection();
     new TConnection(*this, socket);
 }
 
-void TPunchListener::CloseConnectionIfFull() {
+void TPunchListener::CloseExcessConnection() {
     const auto findNext = [this] {
         std::vector<TConnection*> open;
         for (QObject* each : connections_.children()) {

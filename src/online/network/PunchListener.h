@@ -35,7 +35,7 @@ public:
 private:
     class TConnection;
     void HandleConnection(QTcpSocket& socket) override;
-    void CloseConnectionIfFull();
+    void CloseExcessConnection();
 
     const bool isEnciphered_;
     QObject connections_; // parent of all connections

@@ -38,7 +38,7 @@ bool TTransferQueue::RestartRetryTimerIfDue() {
 
 void TTransferQueue::Close() {
     isClosed_ = true;
-    MarkArrived();
+    MarkArrivedRows();
 }
 
 // Keeps an earlier step that is already scheduled.
@@ -99,9 +99,9 @@ void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) 
 // Sends one batch at a time, so that no later row arrives after an earlier one has failed.
 void TTransferQueue::Step() {
     if (isClosed_) return;
-    if (!failed_.empty()) ReportFailed();
+    if (!failed_.empty()) StopAndReportFailed();
     if (inFlight_ > 0) return;
-    const bool isMarked = MarkArrived();
+    const bool isMarked = MarkArrivedRows();
     std::vector<TRow> rows;
     if (!wanted_.empty() && !RunWithTable([&] { rows = ReadNextRows(); }))
         return ScheduleStep(RetryTime);
@@ -154,7 +154,7 @@ void TTransferQueue::HandleSendState(const TRowPtr& row, TRecordSender::TState s
     }
 }
 
-void TTransferQueue::ReportFailed() {
+void TTransferQueue::StopAndReportFailed() {
     const std::vector<TRowPtr> failed = std::exchange(failed_, {});
     std::set<int> idNrs;
     for (const TRowPtr& row : failed) {
@@ -169,7 +169,7 @@ void TTransferQueue::ReportFailed() {
     OnFailed(failed.front()->Record, idNrs);
 }
 
-bool TTransferQueue::MarkArrived() {
+bool TTransferQueue::MarkArrivedRows() {
     if (arrived_.empty()) return true;
     const bool isMarked = RunWithTable([this] {
         TTableTransaction transaction(table_);

@@ -70,8 +70,8 @@ private:
     bool RunWithTable(const std::function<void()>& work);
     std::vector<TRow> ReadNextRows();
     void HandleSendState(const TRowPtr& row, TRecordSender::TState state);
-    void ReportFailed();
-    bool MarkArrived();
+    void StopAndReportFailed();
+    bool MarkArrivedRows();
 
     TKarteiTable& table_;
     const TEncodeRow encodeRow_;

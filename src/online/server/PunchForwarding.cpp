@@ -62,7 +62,7 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     return counts;
 }
 
-void TPunchForwarding::AddRowsOfOthers(const std::set<int>& ownIdNrs) {
+void TPunchForwarding::QueueNewRowsOfOthers(const std::set<int>& ownIdNrs) {
     OpenOrRefresh(spPunchDB_);
     TRecordReader row(spPunchDB_);
     row.ToEnd();

@@ -25,7 +25,7 @@ public:
     TCounts Count(bool hasReceiver);
     void Resend(TResendChoice choice);
     // Adds the rows, except `ownIdNrs`, that other windows or PCs have stored since the last call.
-    void AddRowsOfOthers(const std::set<int>& ownIdNrs);
+    void QueueNewRowsOfOthers(const std::set<int>& ownIdNrs);
 
     void Close() noexcept;
 
@@ -33,5 +33,5 @@ private:
     QByteArray EncodeRow(const TDataSet& row);
     int ChipOf(int startNr, int lNr);
 
-    std::optional<int> newest_; // at the last call of AddRowsOfOthers()
+    std::optional<int> newest_; // at the last call of QueueNewRowsOfOthers()
 };

@@ -125,15 +125,15 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
         for (const TOnlineStempelRec& punch : punches)
             results.push_back(StorePunch(punch, atRunner));
     };
-    while (!TryInTransaction(writesFinish, store)) {
+    while (!StoreUnlessSettingsChanged(writesFinish, store)) {
     }
     return results;
 }
 
 // Locks the punches, and the teams if changesTeams() returns true. Then runs `change`, or returns
 // false if the competition's settings have just changed.
-bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
-                                    const std::function<void()>& change) {
+bool TPunchIntake::StoreUnlessSettingsChanged(const std::function<bool()>& changesTeams,
+                                              const std::function<void()>& change) {
     try {
         if (!mainChips_) ReadAdditionalChips();
         if (!spPunchDB_.Active()) Open();
@@ -163,8 +163,8 @@ bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
 
 // --- Cards that get other runners ---
 
-void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
-                                    const std::function<void()>& move) {
+void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& cards,
+                                              const std::function<void()>& move) {
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
     HasReceiver = true; // assumes a receiver: only the server knows whether there is one
@@ -180,7 +180,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
             }
         }
     };
-    while (!TryInTransaction([] { return true; }, moveAll)) {
+    while (!StoreUnlessSettingsChanged([] { return true; }, moveAll)) {
     }
 }
 
@@ -194,7 +194,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
 // may have run with that card, but its punches were stored for this runner.
 void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& removedPunches) {
-    if (!LocateRunner(card.IdNr)) return;
+    if (!LocateRunnerTeamAndKat(card.IdNr)) return;
     if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
     if (chipNr <= 0) return;
@@ -209,9 +209,9 @@ void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
                                Number(spPunchDB_, SpPunch::LNr)};
         const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
         const bool hasRunner = leg == ownLeg
-                                   ? LocateRunner(runner)
+                                   ? LocateRunnerTeamAndKat(runner)
                                    : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
-                                         LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
+                                         LocateRunnerTeamAndKat(Number(teilnStDB_, TeilnSt::IdNr));
         const bool isOfOtherRun =
             hasRunner && leg != ownLeg && Number(teilnStDB_, TeilnSt::ChipNr) == chipNr;
         if (zeit >= Zeit::Keine || isOfOtherRun) {
@@ -263,7 +263,8 @@ TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
     if (received.CodeZeit >= Zeit::AlsNull) return {};
     const QDateTime now = QDateTime::currentDateTime();
     if (!TRaceDay(wk_).IsOfRace(received.CodeTag, received.CodeZeit, now)) {
-        return {TPunchResult::OtherRace, LastMomentWith(received.CodeTag, received.CodeZeit, now)};
+        return {TPunchResult::OtherRace,
+                LastMomentAllowingFastClock(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
     // Keeps the punch until the card is read.
@@ -284,7 +285,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         return {TPunchResult::UnknownKat};
     }
 
-    LocateRunnerOfPunch(punch);
+    LocateRunnerAndFillPunch(punch);
     if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
     UnassignRowOfOtherCard(punch);
     TPunchResult result;
@@ -312,7 +313,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (hasRow && TimeDifference(stored, punch.WKZeit) < Repeated && !isFinishWritten)
             return {};
         if (punch.opTyp == OpTyp::Control && hasRow) {
-            const TSecondPunch second = CompareWithStored(stored, punch.WKZeit);
+            const TSecondPunch second = DecideOnSecondPunch(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
             if (second == Refused) {
                 result.Outcome = TPunchResult::HasPunch;
@@ -323,7 +324,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     if (result.Outcome == TPunchResult::Ignored) WritePunchRow(punch, result);
     if (isFinishWritten) result.NextZiel = DeleteEarlyFinishOfNextRunner();
 
-    AddRunnerState(result);
+    AddStartFlags(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
     if (isFinishWritten) result.Xtra = PromoteBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
     return result;
@@ -347,9 +348,9 @@ bool TPunchIntake::LocateRunnerByChip(int& chipNr) {
     return true;
 }
 
-void TPunchIntake::AddRunnerState(TPunchResult& result) {
+void TPunchIntake::AddStartFlags(TPunchResult& result) {
     const int leg = GetTeilnStLNr(teilnStDB_);
-    result.IsNotstart = ReadLegs(teilnDB_, katDB_)[leg].ImNotstart;
+    result.IsNotstart = ReadLegsOfTeam(teilnDB_, katDB_)[leg].ImNotstart;
     result.IsRestart = ReadKatOfTeam(teilnDB_, katDB_).LastRestartLNr(leg) > 0;
     result.IsEarly = IsBeforeStart(result.WKZeit);
 }
@@ -357,16 +358,16 @@ void TPunchIntake::AddRunnerState(TPunchResult& result) {
 // --- Finding the leg if a team uses a card more than once ---
 
 // Returns the leg's start or, if it isn't known, the last known start of an earlier leg.
-int TPunchIntake::LastKnownStart(int leg) {
+int TPunchIntake::LastKnownStartUpTo(int leg) {
     int begin = StartOfLeg(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = StartOfLeg(--leg);
     return begin;
 }
 
-TPunchIntake::TSecondPunch TPunchIntake::CompareWithStored(int stored, int wkZeit) {
+TPunchIntake::TSecondPunch TPunchIntake::DecideOnSecondPunch(int stored, int wkZeit) {
     if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return Replaces;
     const int leg = GetTeilnStLNr(teilnStDB_);
-    const int begin = LastKnownStart(leg);
+    const int begin = LastKnownStartUpTo(leg);
     const bool isKnown = StartOfLeg(leg) < Zeit::Keine;
     if (!isKnown && (begin >= Zeit::Keine || std::min(stored, wkZeit) > begin)) return MayBeFirst;
     return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
@@ -386,12 +387,12 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     runPunch.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
     runPunch.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
                                         CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    const int begin = LastKnownStart(GetTeilnStLNr(teilnStDB_));
+    const int begin = LastKnownStartUpTo(GetTeilnStLNr(teilnStDB_));
     const int days =
         DayCorrection(runPunch.WKZeit, punch.opTyp, runPunch.TeamStart, begin, wk_.ChipOptions);
     runPunch.WKZeit += days;
     runPunch.Ziel += days;
-    const int stored = FindRowAndTime(runPunch);
+    const int stored = SetRowAndFindStoredTime(runPunch);
     if (run.Runner.Ziel >= Zeit::Keine) run.Runner.Ziel = stored;
     run.Runner.Punch = runPunch.WKZeit;
     return run;
@@ -399,10 +400,10 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
 
 // Finds the stored record of this punch or, if there is none, the runner's first punch at this
 // control (FirstPunch.h). Sets RowIdNr, and returns the record's time.
-int TPunchIntake::FindRowAndTime(TPunch& punch) {
+int TPunchIntake::SetRowAndFindStoredTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-    const int begin = LastKnownStart(leg);
+    const int begin = LastKnownStartUpTo(leg);
     const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), leg, punch.opTyp,
                            punch.CodeNr};
     const TIndexGuard order(spPunchDB_);
@@ -421,7 +422,7 @@ int TPunchIntake::FindRowAndTime(TPunch& punch) {
     return stored;
 }
 
-bool TPunchIntake::LocateRunner(int idNr) {
+bool TPunchIntake::LocateRunnerTeamAndKat(int idNr) {
     return teilnStDB_.Locate(TeilnSt::IdNr, idNr) &&
            teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr)) &&
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
@@ -429,7 +430,7 @@ bool TPunchIntake::LocateRunner(int idNr) {
 
 // Several runners may have the punch's card. Makes the one who was running at the time of the punch
 // the current record. For a deleted finish, which has no time, chooses the first of these runners.
-void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
+void TPunchIntake::LocateRunnerAndFillPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
     const auto addRun = [&] { runs.push_back(BuildRun(punch)); };
@@ -437,29 +438,29 @@ void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
         ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, addRun);
     }
     if (runs.empty()) { // the runner is in the reserve class, or has no card of his own
-        LocateRunner(entered);
+        LocateRunnerTeamAndKat(entered);
         addRun();
     }
     std::vector<TCardHolder> holders;
     for (const TRun& run : runs) holders.push_back(run.Runner);
-    const TRun& chosen = runs[punch.CodeZeit >= Zeit::Keine ? 0 : *FindRunningHolder(holders)];
-    LocateRunner(chosen.Runner.IdNr);
+    const TRun& chosen = runs[punch.CodeZeit >= Zeit::Keine ? 0 : *FindLikeliestHolder(holders)];
+    LocateRunnerTeamAndKat(chosen.Runner.IdNr);
     punch = chosen.Punch;
 }
 
 // --- The official finish ---
 
 int TPunchIntake::StartOfLeg(int leg) {
-    return ReadLegs(teilnDB_, katDB_)[leg].Start;
+    return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Start;
 }
 
 bool TPunchIntake::IsBeforeStart(int ziel) {
-    const int start = LastKnownStart(GetTeilnStLNr(teilnStDB_));
+    const int start = LastKnownStartUpTo(GetTeilnStLNr(teilnStDB_));
     return start < Zeit::Keine && ziel <= start;
 }
 
 int TPunchIntake::FinishOfLeg(int leg) {
-    return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
+    return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Ziel;
 }
 
 // Rejects special times, since a finish is also the next runner's start: there, Zeit::Notstart
@@ -467,9 +468,9 @@ int TPunchIntake::FinishOfLeg(int leg) {
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
-    StoreRunnerResult(
-        teilnDB_, teilnStDB_, katDB_,
-        CompleteManualResult(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
+    StoreRunnerResult(teilnDB_, teilnStDB_, katDB_,
+                      RememberAndCompleteResult(teilnDB_, teilnStDB_,
+                                                {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
 }
 

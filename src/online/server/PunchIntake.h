@@ -84,7 +84,8 @@ public:
 
     // Runs `move`, which gives cards to other runners, and then assigns the cards' radio punches to
     // these runners. Does both in one transaction.
-    void MoveRadioPunches(const std::vector<TListedCard>& cards, const std::function<void()>& move);
+    void RunAndReassignRadioPunches(const std::vector<TListedCard>& cards,
+                                    const std::function<void()>& move);
 
     void ReadAdditionalChips(); // call it after changes; they are read once automatically
     void Close() noexcept;
@@ -93,8 +94,8 @@ private:
     struct TPunch;
     std::array<TKarteiTable*, 8> Tables();
     void Open();
-    bool TryInTransaction(const std::function<bool()>& changesTeams,
-                          const std::function<void()>& change);
+    bool StoreUnlessSettingsChanged(const std::function<bool()>& changesTeams,
+                                    const std::function<void()>& change);
     bool IsOfficialFinish(const TOnlineStempelRec& punch) const;
 
     TPunchResult StorePunch(const TOnlineStempelRec& received, const TOnRunnerLocated& atRunner);
@@ -105,15 +106,15 @@ private:
     void RemovePunchesAndFinishOfCard(const TListedCard& card,
                                       std::vector<TOnlineStempelRec>& removedPunches);
     bool LocateRunnerByChip(int& chipNr);
-    void AddRunnerState(TPunchResult& result);
+    void AddStartFlags(TPunchResult& result);
     struct TRun;
     TRun BuildRun(const TPunch& punch);
-    int FindRowAndTime(TPunch& punch);
-    int LastKnownStart(int leg);
+    int SetRowAndFindStoredTime(TPunch& punch);
+    int LastKnownStartUpTo(int leg);
     enum TSecondPunch { Refused, Replaces, MayBeFirst };
-    TSecondPunch CompareWithStored(int stored, int wkZeit);
-    bool LocateRunner(int idNr);
-    void LocateRunnerOfPunch(TPunch& punch);
+    TSecondPunch DecideOnSecondPunch(int stored, int wkZeit);
+    bool LocateRunnerTeamAndKat(int idNr);
+    void LocateRunnerAndFillPunch(TPunch& punch);
     int StartOfLeg(int leg);
     bool IsBeforeStart(int ziel); // the start of teilnStDB_'s current runner
     int FinishOfLeg(int leg);

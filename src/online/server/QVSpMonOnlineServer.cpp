@@ -95,7 +95,7 @@ void TQVSpMonOnlineServerForm::DoRefresh() {
 void TQVSpMonOnlineServerForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
     Guarded([this] { gb_Listener->Start(); });
-    if (HasReceiver()) Guarded([this] { gb_Transfer->TestConnection(false); });
+    if (HasReceiver()) Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     CheckZielFunkposten();
 }
 
@@ -128,7 +128,7 @@ void TQVSpMonOnlineServerForm::Receive(const TOnlineStempelRec& punch) {
     if (!isFailing_ && !insert_.isActive()) insert_.start(0);
 }
 
-void TQVSpMonOnlineServerForm::Tick() {
+void TQVSpMonOnlineServerForm::RetryPendingWork() {
     fld_CalcZielzeit->setChecked(IsRadioFinishOfficial(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
@@ -136,7 +136,7 @@ void TQVSpMonOnlineServerForm::Tick() {
     if (!forwarding_.Queue.RestartRetryTimerIfDue()) return;
     forwarding_.Queue.ResendFailed();
     (void)RunUnattended(LockWait, [this] {
-        forwarding_.AddRowsOfOthers(stored_);
+        forwarding_.QueueNewRowsOfOthers(stored_);
         stored_.clear();
     });
 }

@@ -25,7 +25,7 @@ protected:
     void AfterVisible() override;
     void BeforeClose() override;
 
-    void Tick() override;
+    void RetryPendingWork() override;
     int StoreAndCountRemaining() override;
     void ReportReceiveError(const QString& text) override;
     void LogSilentPeer(const QString& text) override;
@@ -53,7 +53,7 @@ private:
                                  const TQVExportDBs& runner);
     QString RunningTimeText(const TPunchResult& result, int wkZeit) const;
     void WriteOutcome(const TOnlineStempelRec& punch, const TPunchResult& result);
-    void WriteReplacedTime(const TOnlineStempelRec& punch, const TPunchResult& result);
+    void WriteReplacedTimeAndBeep(const TOnlineStempelRec& punch, const TPunchResult& result);
     // The messages are German, for MLText.
     void ShowMsgLine(const QString& message);
     void ShowMsgLine(const QString& message, const TOnlineStempelRec& punch);
@@ -62,9 +62,9 @@ private:
     TPunchForwarding forwarding_;
     std::deque<TWaiting> OnlineStempelListe;
     QTimer insert_;          // delay before the next punches are stored
-    bool isFailing_ = false; // the last attempt failed; only Tick() retries
+    bool isFailing_ = false; // the last attempt failed; only RetryPendingWork() retries
     bool isCounted_ = false;
     bool isResending_ = false;
     std::set<int> loggedUnforwarded_; // rows whose failure the log already shows
-    std::set<int> stored_;            // own rows since the last call of AddRowsOfOthers()
+    std::set<int> stored_;            // own rows since the last call of QueueNewRowsOfOthers()
 };

@@ -8,12 +8,12 @@
 
 static constexpr int MessageLayout = 2;
 
-static bool HasRunningTime(const TOnlineStempelRec& punch) {
+static bool IsControlOrFinish(const TOnlineStempelRec& punch) {
     return punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
 }
 
 QString TQVSpMonOnlineServerForm::RunningTimeText(const TPunchResult& result, int wkZeit) const {
-    return ::RunningTimeText(Style(), result.TeamStart, result.IsRestart, wkZeit);
+    return ::RunningTimeText(Formats(), result.TeamStart, result.IsRestart, wkZeit);
 }
 
 TReportFelder TQVSpMonOnlineServerForm::BuildPunchLine(const TOnlineStempelRec& punch,
@@ -21,7 +21,7 @@ TReportFelder TQVSpMonOnlineServerForm::BuildPunchLine(const TOnlineStempelRec& 
                                                        const TQVExportDBs& runner) {
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
-    WriteRunnerColumns(zeile, runner, Style(), {.Start = result.TeamStart});
+    WriteRunnerColumns(zeile, runner, Formats(), {.Start = result.TeamStart});
     WriteSenderAndTime(zeile, punch.ClientName);
     zeile.WriteFeld(StempelText(result.WKZeit), Feld::Stempel);
     if (punch.opTyp == OpTyp::Control && punch.CodeNr > 0) {
@@ -29,7 +29,7 @@ TReportFelder TQVSpMonOnlineServerForm::BuildPunchLine(const TOnlineStempelRec& 
     }
     const QString running =
         result.IsNotstart ? "***" + MLText("Notstart") : RunningTimeText(result, result.WKZeit);
-    zeile.WriteFeld(HasRunningTime(punch) ? running : QString(), Feld::Zeit);
+    zeile.WriteFeld(IsControlOrFinish(punch) ? running : QString(), Feld::Zeit);
     return zeile;
 }
 
@@ -70,7 +70,7 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     if (punch.opTyp == OpTyp::Control && result.IsEarly) {
         ShowMsgLine("Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
     }
-    if (result.altZeit != Zeit::Keine) WriteReplacedTime(punch, result);
+    if (result.altZeit != Zeit::Keine) WriteReplacedTimeAndBeep(punch, result);
     if (result.NextZiel != Zeit::Keine) {
         ShowMsgLine(MLText("Der naechste Laeufer hatte schon vor seinem Start eine Zielzeit. Sie "
                            "zaehlt nicht:") +
@@ -90,11 +90,11 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     }
 }
 
-void TQVSpMonOnlineServerForm::WriteReplacedTime(const TOnlineStempelRec& punch,
-                                                 const TPunchResult& result) {
+void TQVSpMonOnlineServerForm::WriteReplacedTimeAndBeep(const TOnlineStempelRec& punch,
+                                                        const TPunchResult& result) {
     WriteReplacedSplitLineAndBeep(ReportWriter, StempelText(result.altZeit),
-                                  HasRunningTime(punch) ? RunningTimeText(result, result.altZeit)
-                                                        : QString());
+                                  IsControlOrFinish(punch) ? RunningTimeText(result, result.altZeit)
+                                                           : QString());
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {

@@ -7,9 +7,9 @@
 #include "reports/window/ListFields.h"
 #include "reports/window/ReportFelder.h"
 
-QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
+QString RunningTimeText(const TListFormats& formats, int teamStart, bool isRestart, int wkZeit) {
     if (isRestart) return "***" + MLText("Neustart");
-    return TWKZeit().Init(SubWKZeit(wkZeit, teamStart), style.Anzeige.WKZeitFormat).RptText();
+    return TWKZeit().Init(SubWKZeit(wkZeit, teamStart), formats.Anzeige.WKZeitFormat).RptText();
 }
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName) {

@@ -5,10 +5,10 @@
 
 class TReportFelder;
 class TZNReportWriter;
-struct TListStyle;
+struct TListFormats;
 
 // Returns the team's running time at the punch, or "***Neustart" after a restart.
-QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
+QString RunningTimeText(const TListFormats& formats, int teamStart, bool isRestart, int wkZeit);
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);

@@ -121,13 +121,13 @@ int TQVSpMonOnlineClientForm::GetPunchOpTyp(int codeNr) {
     return fixed ? *fixed : DefinedOpTyp(codeNr);
 }
 
-bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
+bool TQVSpMonOnlineClientForm::AcceptAndCompletePunch(TOnlineStempelRec& punch) {
     punch.opTyp = GetPunchOpTyp(punch.CodeNr);
     return true;
 }
 
 // Call this before clearing the station's mode, which determines the type of the punches.
-void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
+void TQVSpMonOnlineClientForm::CollectPunchesFromDriver() {
     if (!ChipTreiber || isAskingStation_) return;
     const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
     ChipTreiber->PunchListe.Clear();
@@ -140,21 +140,21 @@ void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
         if (punch.opTyp == OpTyp::Impuls) {
             punch.ChipNr = 0;
             WritePunchLogLine(punch, "Zeiten vom Zeitgeber werden hier nicht verarbeitet!");
-        } else if (PreparePunch(punch)) {
-            SetPunchDay(punch);
+        } else if (AcceptAndCompletePunch(punch)) {
+            CorrectPunchDay(punch);
             waiting_.push_back(punch);
         }
     }
 }
 
 void TQVSpMonOnlineClientForm::ProcessPunches() {
-    ReadPunchesFromDriver();
-    if (!DoNotReceive && StorePunches(waiting_)) waiting_.clear();
+    CollectPunchesFromDriver();
+    if (!DoNotReceive && StoreAndSendPunches(waiting_)) waiting_.clear();
 }
 
 // --- Starting and stopping ---
 
-void TQVSpMonOnlineClientForm::RunDeviceWorkOrAbort(const std::function<void()>& work) {
+void TQVSpMonOnlineClientForm::RunDeviceWorkOrAbortIfClosed(const std::function<void()>& work) {
     const QPointer<QWidget> self = this;
     isDeviceWorking_ = true;
     {
@@ -169,7 +169,7 @@ void TQVSpMonOnlineClientForm::SetOffline() {
     tryTimer_.stop();
     arrivedDevices_.clear();
     ChipTreiber->ClosePort();
-    ReadPunchesFromDriver();
+    CollectPunchesFromDriver();
     aktModeId = -1;
     SIPanel->Clear();
     ShowStatusMsg("Offline");
@@ -210,7 +210,7 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     std::optional<TPostenPeriod> station;
     ShowStatusMsg({});
     isAskingStation_ = true;
-    RunDeviceWorkOrAbort([&] {
+    RunDeviceWorkOrAbortIfClosed([&] {
         TPostenDaten daten;
         treiber.StartLeseStation(); // also sets direct access to the connected station
         treiber.ReadPostenDaten(daten);
@@ -260,11 +260,11 @@ void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
 // Doesn't close an open port, since that would discard data being received.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
     if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
-    ShowReceivingState();
+    HandleReceivingStarted();
     ChipTreiber->SetIsIdle(true);
 }
 
-void TQVSpMonOnlineClientForm::ShowReceivingState() {
+void TQVSpMonOnlineClientForm::HandleReceivingStarted() {
     SIPanel->ShowWarning(ReceiveOnly);
     ChipTreiber->ShowLED(ChipLSReceive);
     ShowStatusMsg(ReceiveOnly);

@@ -26,14 +26,14 @@ protected:
 
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
     // Sets code, time and type for storing. Returns false if the punch is to be ignored.
-    virtual bool PreparePunch(TOnlineStempelRec& punch);
-    virtual void ShowReceivingState();                 // for an open port with an unknown device
+    virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
+    virtual void HandleReceivingStarted();             // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
     // Runs `work`, which may process events. Until it returns, the window stays open and keeps its
     // device.
-    void RunDeviceWorkOrAbort(const std::function<void()>& work);
+    void RunDeviceWorkOrAbortIfClosed(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
@@ -52,7 +52,7 @@ protected:
 private:
     enum TStarter { ByUser, Automatically };
 
-    void ReadPunchesFromDriver();
+    void CollectPunchesFromDriver();
     int GetPunchOpTyp(int codeNr);
 
     void StartDevice(TStarter starter);

@@ -62,7 +62,7 @@ void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     gb_CSDevice->FillDeviceList();
 }
 
-void TQVSpMonOnlineClientDazeForm::ShowReceivingState() {
+void TQVSpMonOnlineClientDazeForm::HandleReceivingStarted() {
     LetzteECardNr = -1;
     ShowStatusMsg("Online");
 }
@@ -74,7 +74,7 @@ void TQVSpMonOnlineClientDazeForm::HandleReadError(const QString& text) {
 
 // --- Punches ---
 
-bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
+bool TQVSpMonOnlineClientDazeForm::AcceptAndCompletePunch(TOnlineStempelRec& punch) {
     // Ignores repeated reports of a card that stays on the control.
     const bool hasContacts = Treiber().dazeTyp != DazeTyp::Dazetag;
     if (hasContacts && std::exchange(LetzteECardNr, punch.ChipNr) == punch.ChipNr) return false;
@@ -96,7 +96,7 @@ void TQVSpMonOnlineClientDazeForm::btn_ETSMemoryClick() {
     ProcessPunches();
     AnzVonMem = 0;
     WriteMsgLogLine("Beginn Stempel einlesen von ETS/ECB");
-    RunDeviceWorkOrAbort([this] { Treiber().ReadDazetagBackup(); });
+    RunDeviceWorkOrAbortIfClosed([this] { Treiber().ReadDazetagBackup(); });
     ProcessPunches();
     WriteMsgLogLine(MLText("Anzahl Stempel") + ": " + QString::number(AnzVonMem));
     WriteMsgLogLine("Ende Stempel einlesen von ETS/ECB");

@@ -16,8 +16,8 @@ public:
 
 protected:
     std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
-    bool PreparePunch(TOnlineStempelRec& punch) override;
-    void ShowReceivingState() override;
+    bool AcceptAndCompletePunch(TOnlineStempelRec& punch) override;
+    void HandleReceivingStarted() override;
     void HandleReadError(const QString& text) override;
 
     void ReadSettings() override;

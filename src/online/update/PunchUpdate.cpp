@@ -35,7 +35,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
       chip_(wk),
       counts_{firstLesezeit, firstLesezeit},
       seenBefore_(std::move(seenBefore)) {
-    ReadFunkposten();
+    ReadFunkpostenAndXtraLegs();
     if (stations_.empty() && controls_.empty()) return;
     stand_.emplace(wk, 0);
     check_.emplace(wk, *stand_);
@@ -47,7 +47,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
     chipDB_.First();
 }
 
-void TPunchUpdate::ReadFunkposten() {
+void TPunchUpdate::ReadFunkpostenAndXtraLegs() {
     TTableCursor spKatDB(wk_.CreateWKTable(SpKat::Table));
     spKatDB.SetLocalReadSize(ReadAhead);
     stations_ = ReadOpTypRows(spKatDB);
@@ -124,7 +124,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
     const std::vector<TControl>& controls = controls_[laeufer.Staffel->KatNr];
     if (stations_.empty() && controls.empty()) return;
     chip_.IdNr = laeufer.IdNr;
-    chip_.ReadFromRecord(chipDB_);
+    chip_.ReadFromRecords(chipDB_);
     chip_.Check({laeufer.Bahn->Sollposten, laeufer.Start, laeufer.Ziel});
 
     counts_.AnzStempel += static_cast<int>(stations_.size() + controls.size());
@@ -132,12 +132,13 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
         for (const auto& [opTyp, member] : StationPunches) {
             const TStempelRec& punch = chip_.*member;
             if (opTyp != station.opTyp || punch.CodeNr != station.CodeNr) continue;
-            AddIfMissing(laeufer, opTyp, punch.CodeNr, punch.CodeZeit);
+            CollectIfMissing(laeufer, opTyp, punch.CodeNr, punch.CodeZeit);
         }
     }
     for (const TControl& control : controls) {
         if (control.LNr != laeufer.Leg()) continue;
-        AddIfMissing(laeufer, OpTyp::Control, control.CodeNr, chip_.GetCodeNrZeit(control.CodeNr));
+        CollectIfMissing(laeufer, OpTyp::Control, control.CodeNr,
+                         chip_.GetCodeNrZeit(control.CodeNr));
     }
 }
 
@@ -145,11 +146,12 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // Returns whether the stored time `last` belongs to the punch at wkZeit. A time from a test before
 // the runner's start doesn't.
-static bool IsStoredTimeOfPunch(int last, int wkZeit, int start) {
+static bool MayBeOfSameRun(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }
 
-void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit) {
+void TPunchUpdate::CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr,
+                                    int wkZeit) {
     if (wkZeit >= Zeit::Keine) return;
     const TSpPunch punch{laeufer.Staffel->IdNr, laeufer.Leg(), opTyp, codeNr, chip_.ChipNr, wkZeit};
     const bool byChip = xtraLegs_.contains({laeufer.Staffel->KatNr, punch.LNr});
@@ -158,7 +160,7 @@ void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int code
     last.back() = byChip ? punch.ChipNr : INT_MAX;
     const bool isStored =
         std::any_of(stored_.lower_bound(first), stored_.upper_bound(last), [&](const auto& row) {
-            return IsStoredTimeOfPunch(row.second, wkZeit, laeufer.Start);
+            return MayBeOfSameRun(row.second, wkZeit, laeufer.Start);
         });
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
@@ -171,7 +173,7 @@ void TPunchUpdate::InsertMissing() {
     spPunchDB_.Refresh();
     for (const auto& [punch, byChip, start] : std::exchange(missing_, {})) {
         const std::optional<int> last = LastSpPunchZeit(spPunchDB_, punch, byChip);
-        if (last && IsStoredTimeOfPunch(*last, punch.WKZeit, start)) continue;
+        if (last && MayBeOfSameRun(*last, punch.WKZeit, start)) continue;
         AppendUnpostedSpPunch(spPunchDB_, punch);
         PostWithNewIdNr(spPunchDB_);
         ++inserted;

@@ -57,12 +57,12 @@ private:
     };
     using TRowKey = std::array<int, 5>; // team, leg, type, code and chip
 
-    void ReadFunkposten();
+    void ReadFunkpostenAndXtraLegs();
     void ReadStoredPunches();
     int ZeitOf(const char* field) const;
     void ProcessCard();
     void UpdateChip(const TZielLaeufer& laeufer);
-    void AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
+    void CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
     void InsertMissing();
 
     const TQVWKDaten& wk_;

@@ -50,8 +50,8 @@ struct TIPDazeStempel {
     QString IncidentTimeStamp; // "10:04:58.1230000"
 
     QDateTime ServerZeit() const {
-        return WebDateTime(WebStrToDate(ServerTimeStamp.section('T', 0, 0)),
-                           WebStrToTime(ServerTimeStamp.section('T', 1)));
+        return ZonelessDateTime(WebStrToDate(ServerTimeStamp.section('T', 0, 0)),
+                                WebStrToTime(ServerTimeStamp.section('T', 1)));
     }
     QTime IncidentZeit() const {
         if (!IncidentTimeStamp.contains('.')) return {};
@@ -61,7 +61,7 @@ struct TIPDazeStempel {
     // midnight.
     QDateTime PunchZeit() const {
         const QDateTime received = ServerZeit();
-        const QDateTime punched = WebDateTime(received.date(), IncidentZeit());
+        const QDateTime punched = ZonelessDateTime(received.date(), IncidentZeit());
         const bool isOfDayBefore = received.secsTo(punched) > 12 * 60 * 60;
         return isOfDayBefore ? punched.addDays(-1) : punched;
     }

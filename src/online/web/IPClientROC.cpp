@@ -29,8 +29,8 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
         const QString stamp = fields.value(3);
         const std::optional<TWebPunch> punch =
             ParseWebPunch(fields.value(1), fields.value(2),
-                          WebDateTime(WebStrToDate(stamp.section(' ', 0, 0)),
-                                      WebStrToTime(stamp.section(' ', 1))));
+                          ZonelessDateTime(WebStrToDate(stamp.section(' ', 0, 0)),
+                                           WebStrToTime(stamp.section(' ', 1))));
         if (!punch) {
             answer.Unreadable += line;
             continue;

@@ -17,8 +17,8 @@ static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 static QDateTime DefaultStart() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
-    if (!TRaceDay(wk).IsDuringRace(now)) return WebDateTime(now.date(), QTime(0, 0));
-    return WebDateTime(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
+    if (!TRaceDay(wk).IsDuringRace(now)) return ZonelessDateTime(now.date(), QTime(0, 0));
+    return ZonelessDateTime(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
 }
 
 TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
@@ -147,8 +147,8 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
             "aendern wollen?");
 }
 
-void TQVSpMonOnlineClientIPForm::ApplyPosition(const TWebCfg& cfg) {
-    ChosenGroup().ShowRequestStart(ResetIfOtherRace(cfg));
+void TQVSpMonOnlineClientIPForm::ApplyStartingPoint(const TWebCfg& cfg) {
+    ChosenGroup().ShowStartingPoint(ResetIfOtherRace(cfg));
     cfg_ = ChosenGroup().Cfg();
 }
 
@@ -161,7 +161,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});
     if (position.Id != stored.Id && position.LastId == stored.LastId) position.LastId = 0;
-    ApplyPosition(position);
+    ApplyStartingPoint(position);
     writtenCfg_.reset();
     isWriteFailing_ = false;
     WriteWebCfg();

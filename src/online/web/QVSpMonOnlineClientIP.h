@@ -43,7 +43,7 @@ private:
     // If `cfg` is from another race or event, resets the position up to which punches were read, so
     // that no punch of this race is left out.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
-    void ApplyPosition(const TWebCfg& cfg);
+    void ApplyStartingPoint(const TWebCfg& cfg);
     void ShowServiceGroup();
     void CheckWebSettings();
     void StartWebClient();

@@ -69,14 +69,14 @@ void TServiceGroup::Show(const TWebCfg& cfg) {
     for (TZNTextEdit* edit : {fld_ServerURL, fld_Request}) edit->setCursorPosition(0);
     if (fld_Id) fld_Id->SetValue(cfg.Id);
     if (fld_ApiKey) fld_ApiKey->setText(cfg.ApiKey);
-    ShowRequestStart(cfg);
+    ShowStartingPoint(cfg);
     if (!fld_DazeUnits) return;
     fld_DazeUnits->clear();
     for (const TDazeUnit& unit : cfg.DazeUnits) fld_DazeUnits->addItem(unit.UnitId);
     fld_DazeUnits->setCurrentRow(0);
 }
 
-void TServiceGroup::ShowRequestStart(const TWebCfg& cfg) {
+void TServiceGroup::ShowStartingPoint(const TWebCfg& cfg) {
     fld_AnfDatum->SetDate(cfg.Start.date());
     fld_AnfZeit->SetWert(cfg.Start.time().msecsSinceStartOfDay() / 10);
     if (fld_LastId) fld_LastId->SetValue(cfg.LastId);
@@ -89,8 +89,8 @@ TWebCfg TServiceGroup::Cfg() const {
     if (fld_ApiKey) cfg.ApiKey = fld_ApiKey->text().trimmed();
     if (fld_Id) cfg.Id = fld_Id->Value().toInt();
     if (fld_LastId) cfg.LastId = fld_LastId->Value().toInt();
-    cfg.Start =
-        WebDateTime(fld_AnfDatum->Date(), QTime(0, 0)).addSecs(fld_AnfZeit->Wert() / Zeit::Sekunde);
+    cfg.Start = ZonelessDateTime(fld_AnfDatum->Date(), QTime(0, 0))
+                    .addSecs(fld_AnfZeit->Wert() / Zeit::Sekunde);
     cfg.ThisDayOnly = fld_ThisDayOnly->isChecked();
     for (int i = 0; fld_DazeUnits && i < fld_DazeUnits->count(); ++i) {
         cfg.DazeUnits.push_back({fld_DazeUnits->item(i)->text(), cfg.Start, cfg.Start});

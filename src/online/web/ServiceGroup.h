@@ -26,7 +26,7 @@ public:
     TDazeUnitList* fld_DazeUnits = nullptr;
 
     void Show(const TWebCfg& cfg); // all fields but ThisDayOnly
-    void ShowRequestStart(const TWebCfg& cfg);
+    void ShowStartingPoint(const TWebCfg& cfg);
     TWebCfg Cfg() const;
 
     QWidgetList MissingFields() const;

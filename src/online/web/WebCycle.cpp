@@ -71,7 +71,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     UpdateWebControls();
     // If the client is still running from another race, such as a rehearsal, requests punches from
     // the start of this race.
-    if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyPosition(cfg_);
+    if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyStartingPoint(cfg_);
     SendNextRequest();
 }
 
@@ -147,7 +147,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     for (const TWebPunch& punch : others) {
         if (const auto record = AcceptOtherDayPunch(punch)) records.push_back(*record);
     }
-    if (!StorePunches(records))
+    if (!StoreAndSendPunches(records))
         return ReportFailure(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
                              QString::number(records.size()) + ' ' + MLText("Stempel"));
     for (const TWebPunch& punch : others) seenOtherDays_.insert(WebPunchKey(punch));
@@ -180,7 +180,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     const bool counts = hasAnswered_ && IsRecent(record.CodeZeit) &&
                         (!isRightDate || TRaceDay(*AktWK()).IsDuringRace(now));
     if (hasAnswered_ && !isRightDate) {
-        LogWrongDate(punch.CodeNr, MomentText(punched));
+        LogWrongDateOnce(punch.CodeNr, MomentText(punched));
     } else if (!counts && !std::exchange(loggedOtherDays_[punch.CodeNr], true)) {
         WriteMsgLogLine(MLText(punched.date() == cfg_.Start.date()
                                    ? "Stempel vor der eingestellten Zeit zaehlen nicht:"
@@ -188,7 +188,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
                         QString(" %1 (%2)").arg(punch.CodeNr).arg(MomentText(punched)));
     }
     if (!counts) return {};
-    SetPunchDay(record);
+    CorrectPunchDay(record);
     return record;
 }
 
@@ -211,7 +211,7 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     RefreshAutoTimer.start(fld_AutoInterval->Interval());
     UpdateWebControls();
     if (Service().HasUnits()) DazeAdvanceStart(cfg_);
-    ChosenGroup().ShowRequestStart(cfg_);
+    ChosenGroup().ShowStartingPoint(cfg_);
     WriteWebCfg();
 
     if (anzPunches_ > 0) clock_.Clear();

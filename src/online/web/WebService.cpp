@@ -22,8 +22,8 @@ TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& zero) const {
     const QDate date = WebStrToDate(ini.ReadString(Section, "StartDate"));
     const QTime time = WebStrToTime(ini.ReadString(Section, "StartTime"));
     TWebCfg cfg;
-    cfg.Start = WebDateTime(date.isValid() && date != NotSet ? date : zero.date(),
-                            time.isValid() ? time : zero.time());
+    cfg.Start = ZonelessDateTime(date.isValid() && date != NotSet ? date : zero.date(),
+                                 time.isValid() ? time : zero.time());
     cfg.URL = ini.ReadString(Section, "URL", UsualHost());
     cfg.Request = ini.ReadString(Section, "Request", UsualRequest);
     if (HasApiKey) cfg.ApiKey = RevealSharedSecret(ini.ReadString(Section, "ApiKey"));
@@ -61,7 +61,7 @@ void TWebService::WriteCfg(IniFile& ini, const TWebCfg& cfg) const {
 
 // --- Dates and times ---
 
-QDateTime WebDateTime(QDate date, QTime time) {
+QDateTime ZonelessDateTime(QDate date, QTime time) {
     return date.isValid() && time.isValid() ? QDateTime(date, time, Qt::UTC) : QDateTime();
 }
 

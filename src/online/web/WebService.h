@@ -77,7 +77,7 @@ struct TWebService {
 
 // --- For the services ---
 
-QDateTime WebDateTime(QDate date, QTime time); // invalid unless both are valid
+QDateTime ZonelessDateTime(QDate date, QTime time); // invalid unless both are valid
 
 // Formats: "2024-05-18" and "9:05:00". Texts that can't be read give an invalid value.
 QString WebDateToStr(QDate date);

@@ -61,7 +61,7 @@ constexpr TNamedNumber Sources[] = {
 };
 
 template <class Modes, class Mode>
-std::vector<TPrinterChoice> OfferedChoices(const Modes& modes, const QList<Mode>& offered) {
+std::vector<TPrinterChoice> ChoicesIfSeveral(const Modes& modes, const QList<Mode>& offered) {
     std::vector<TPrinterChoice> choices;
     for (const auto& [mode, choice] : modes) {
         if (offered.contains(mode)) choices.push_back({choice.Number, choice.Name});
@@ -114,7 +114,7 @@ void ClosePrinters() {
     openPrinters.clear();
 }
 
-bool IsPdfPrinter() {
+bool IsCurrentPrinterPdf() {
     return printerName == PdfPrinterName;
 }
 
@@ -347,12 +347,12 @@ std::vector<TPrinterChoice> GetBinList() {
 
 std::vector<TPrinterChoice> GetDuplexList() {
     CurrentPrinter();
-    return OfferedChoices(DuplexModes, used->DuplexModes);
+    return ChoicesIfSeveral(DuplexModes, used->DuplexModes);
 }
 
-std::vector<TPrinterChoice> GetColorList() {
+std::vector<TPrinterChoice> GetColorModeList() {
     CurrentPrinter();
-    return OfferedChoices(ColorModes, used->ColorModes);
+    return ChoicesIfSeveral(ColorModes, used->ColorModes);
 }
 
 int CurrentDuplex() {
@@ -372,7 +372,7 @@ QString GetPrinterPort() {
 
 bool PreparePrintJob(QWidget* owner, const QString& title) {
     CurrentPrinter().setDocName(title);
-    if (!IsPdfPrinter()) return true;
+    if (!IsCurrentPrinterPdf()) return true;
     const QPageLayout layout = printer->pageLayout();
     QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForPdfFile(owner, title);
     if (file.isEmpty()) return false;
@@ -381,13 +381,13 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
     UsePrinter(PdfPrinterName);
     printer->setPageLayout(layout);
     printer->setDocName(title);
-    printer->setOutputFileName(NormalizePath(file));
+    printer->setOutputFileName(ToForwardSlashes(file));
     return true;
 }
 
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPaint& paint) {
     if (!PreparePrintJob(owner, title)) return false;
-    if (IsPdfPrinter()) {
+    if (IsCurrentPrinterPdf()) {
         PaintPdfFile(pageCount, paint);
     } else if (!IsSystemPrinter(printerName)) {
         CreatePrintJob(title, pageCount, paint)();
@@ -402,7 +402,7 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount, const 
     const auto ownPrinter = ownPrinters.find(printerName);
     const TPrintService service = ownPrinter != ownPrinters.end() ? ownPrinter->second : nullptr;
     return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
-            color = printer->colorMode(), source = SelectedPaperSource(*printer)] {
+            color = printer->colorMode(), source = PaperSourceOptions(*printer)] {
         const std::unique_ptr<QPrinter> target =
             service ? OpenPdfPrinter() : OpenInstalledPrinter(QPrinterInfo::printerInfo(name));
         if (!target) throw EPrinterError(name.toStdString());
@@ -411,7 +411,7 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount, const 
         target->setDuplex(duplex);
         target->setColorMode(color);
         if (service) return service(PaintPdf(*target, pageCount, paint));
-        SetSelectedPaperSource(*target, source);
+        SetPaperSourceOptions(*target, source);
         if (!PaintPages(*target, pageCount, paint) || WasJobRefused()) {
             throw EPrinterError(name.toStdString());
         }

@@ -58,7 +58,7 @@ struct TPrinterChoice {
 // The options of the current printer. The lists are empty if there is no choice.
 std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
-std::vector<TPrinterChoice> GetColorList();
+std::vector<TPrinterChoice> GetColorModeList();
 int CurrentDuplex(); // used for the next job
 int CurrentColorMode();
 

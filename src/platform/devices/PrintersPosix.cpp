@@ -18,7 +18,7 @@ Function* ResolveCups(const char* name) {
 }
 
 // Returns the standard keywords of the paper sources. printerName is "name" or "name/instance".
-QStringList ReadSourceNames(const QString& printerName) {
+QStringList ReadPaperSourceKeywords(const QString& printerName) {
     struct TDest;
     struct TInfo;
     struct TValues;
@@ -82,7 +82,7 @@ std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();
-    for (const QString& name : ReadSourceNames(printer.printerName())) {
+    for (const QString& name : ReadPaperSourceKeywords(printer.printerName())) {
         const TPrinterChoice source = PaperSourceOf(name);
         const bool isNew = known.emplace(source.Number, name).second;
         if (isNew && source.Number != Automatic) sources.push_back(source);
@@ -99,14 +99,14 @@ void SelectPaperSource(QPrinter& printer, int number) {
         if (const auto source = known.find(number); source != known.end())
             options += {"media-col", "{media-source=" + source->second + '}'};
     }
-    SetSelectedPaperSource(printer, options);
+    SetPaperSourceOptions(printer, options);
 }
 
-QVariant SelectedPaperSource(const QPrinter& printer) {
+QVariant PaperSourceOptions(const QPrinter& printer) {
     return printer.printEngine()->property(JobOptions);
 }
 
-void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
+void SetPaperSourceOptions(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 

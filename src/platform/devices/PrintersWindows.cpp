@@ -60,11 +60,11 @@ void SelectPaperSource(QPrinter& printer, int number) {
     printer.setPaperSource(isOffered ? wanted : own);
 }
 
-QVariant SelectedPaperSource(const QPrinter& printer) {
+QVariant PaperSourceOptions(const QPrinter& printer) {
     return int(printer.paperSource());
 }
 
-void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
+void SetPaperSourceOptions(QPrinter& printer, const QVariant& source) {
     printer.setPaperSource(QPrinter::PaperSource(source.toInt()));
 }
 

@@ -118,7 +118,7 @@ bool TSerialWatcher::MayHaveChanged() {
     return looksLeft_ > 0 && looksLeft_--;
 }
 
-void TSerialWatcher::ReportAgain(const QString& name) {
+void TSerialWatcher::ReportAgainAtNextCheck(const QString& name) {
     reportAgain_ += name;
 }
 

@@ -62,7 +62,7 @@ public:
     explicit TSerialWatcher(THandler handler);
 
     // If the device exists at the next check, reports it as newly plugged in.
-    void ReportAgain(const QString& name);
+    void ReportAgainAtNextCheck(const QString& name);
 
 private:
     bool MayHaveChanged();

@@ -9,7 +9,7 @@
 class TFileReplacement {
 public:
     // With ownerOnly, only the owner can read the new file. `failure` is the text for errors. With
-    // isFound, fileName must be spelled as on the disk, and FindPath isn't called.
+    // isFound, fileName must be spelled as on the disk, and PathAsOnDisk isn't called.
     explicit TFileReplacement(const QString& fileName, bool ownerOnly = false,
                               const char* failure = "Datei konnte nicht gespeichert werden",
                               bool isFound = false);

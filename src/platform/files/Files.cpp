@@ -34,23 +34,23 @@ EFileError::EFileError(const QString& text, const QString& fileName, const QStri
       FileName(fileName),
       Reason(reason) {}
 
-QString NormalizePath(const QString& path) {
+QString ToForwardSlashes(const QString& path) {
     return QString(path).replace('\\', '/');
 }
 
 QString WithSlash(const QString& path) {
-    QString result = NormalizePath(path);
+    QString result = ToForwardSlashes(path);
     if (result.isEmpty()) return result;
     while (result.endsWith('/')) result.chop(1);
     return result + '/';
 }
 
 QString ToSystemPath(const QString& path) {
-    return QDir::toNativeSeparators(NormalizePath(path));
+    return QDir::toNativeSeparators(ToForwardSlashes(path));
 }
 
-QString FindPath(const QString& path) {
-    const QString normal = NormalizePath(path);
+QString PathAsOnDisk(const QString& path) {
+    const QString normal = ToForwardSlashes(path);
     if (normal.isEmpty()) return normal;
     if (!DoesFolderAnswer(normal.toStdString())) throw ESilentFolder(normal);
     if (QFileInfo::exists(normal)) return normal;
@@ -58,7 +58,7 @@ QString FindPath(const QString& path) {
     const QString whole = WithoutLastSlash(normal);
     const qsizetype slash = whole.lastIndexOf('/');
     const QString name = whole.mid(slash + 1);
-    const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
+    const QString folder = slash < 0 ? QString() : PathAsOnDisk(whole.left(slash + 1));
     const QString rest = normal.mid(whole.size());
     const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     // The names aren't sorted, since thousands of files may be looked up in a large folder.
@@ -73,7 +73,7 @@ QString FindPath(const QString& path) {
 }
 
 QByteArray ReadWholeFile(const QString& fileName) {
-    QFile file(FindPath(fileName));
+    QFile file(PathAsOnDisk(fileName));
     if (!file.open(QIODevice::ReadOnly)) {
         throw EFileError(NotOpened, file.fileName(), file.errorString());
     }
@@ -86,7 +86,7 @@ QByteArray ReadWholeFile(const QString& fileName) {
 
 TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure,
                                    bool isFound)
-    : fileName_(isFound ? fileName : FindPath(fileName)),
+    : fileName_(isFound ? fileName : PathAsOnDisk(fileName)),
       failure_(failure),
       file_(CreateReplacementFile(fileName_)) {
     const bool ready =
@@ -121,7 +121,7 @@ void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerO
 }
 
 void TFileReplacement::WriteCopy(const QString& from) {
-    QFile source(FindPath(from));
+    QFile source(PathAsOnDisk(from));
     if (!source.open(QIODevice::ReadOnly)) {
         throw EFileError(NotCopied, source.fileName(), source.errorString());
     }

@@ -20,16 +20,16 @@ public:
 };
 
 // Replaces each "\" by "/".
-QString NormalizePath(const QString& path);
+QString ToForwardSlashes(const QString& path);
 // Returns the path with one "/" at its end. An empty path stays empty.
 QString WithSlash(const QString& path);
 // Returns the path with the system's slashes, for users.
 QString ToSystemPath(const QString& path);
 // Returns the path as it is spelled on the disk, where the case of letters may differ. Missing
 // parts stay as they are. If a folder doesn't answer, throws ESilentFolder instead of hanging.
-QString FindPath(const QString& path);
+QString PathAsOnDisk(const QString& path);
 
-// The following functions find their files with FindPath.
+// The following functions find their files with PathAsOnDisk.
 
 QByteArray ReadWholeFile(const QString& fileName);
 // Writes a new file beside the old one, flushes it and renames it. If this fails, throws EFileError

@@ -24,7 +24,7 @@ QString Decode(const QByteArray& content) {
     return QString::fromStdU16String(AnsiToUnicode({content.constData(), size_t(content.size())}));
 }
 
-QByteArray Encode(const QString& text) {
+QByteArray EncodeAnsiOrUtf8(const QString& text) {
     const std::u16string_view letters(reinterpret_cast<const char16_t*>(text.utf16()),
                                       size_t(text.size()));
     if (FitsAnsi(letters)) return QByteArray::fromStdString(UnicodeToAnsi(letters));
@@ -57,7 +57,7 @@ QString OneLine(QString text) {
 } // namespace
 
 IniFile::IniFile(const QString& fileName)
-    : fileName_(FindPath(fileName)),
+    : fileName_(PathAsOnDisk(fileName)),
       existed_(TSaveBatch::PendingContent(fileName_) || QFileInfo::exists(fileName_)) {
     Load();
 }
@@ -104,7 +104,7 @@ QByteArray IniFile::Content() const {
         if (!section.Name.isEmpty()) text += section.Head + lineEnd_;
         for (const Line& line : section.Lines) text += line.Text + lineEnd_;
     }
-    return Encode(text);
+    return EncodeAnsiOrUtf8(text);
 }
 
 IniFile::Section& IniFile::EnsureSection(const QString& section) {

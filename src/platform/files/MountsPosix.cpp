@@ -45,7 +45,7 @@ TMount::TRisk RiskOf(const QString& type, const QString& source, const QStringLi
 
 // Resolves links. Uses the nearest existing parent of a missing folder.
 QString ExistingRealPath(const QString& folder) {
-    QFileInfo info(QFileInfo(FindPath(folder)).absoluteFilePath());
+    QFileInfo info(QFileInfo(PathAsOnDisk(folder)).absoluteFilePath());
     while (!info.exists() && info.path() != info.filePath()) info = QFileInfo(info.path());
     return WithSlash(info.canonicalFilePath());
 }

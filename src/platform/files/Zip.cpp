@@ -27,7 +27,7 @@ struct TDiscard {
 using TZipPtr = std::unique_ptr<zip, TDiscard>;
 
 TZipPtr Open(const QString& fileName, int* error) {
-    return TZipPtr(zip_open(FindPath(fileName).toUtf8().constData(), ZIP_RDONLY, error));
+    return TZipPtr(zip_open(PathAsOnDisk(fileName).toUtf8().constData(), ZIP_RDONLY, error));
 }
 
 QString Reason(int error) {
@@ -40,7 +40,7 @@ QString Reason(int error) {
 
 QString NameOf(zip* archive, zip_uint64_t index) {
     const char* name = zip_get_name(archive, index, ZIP_FL_ENC_GUESS);
-    return NormalizePath(QString::fromUtf8(name));
+    return ToForwardSlashes(QString::fromUtf8(name));
 }
 
 // Rejects absolute paths, paths on other drives, and paths that lead upwards.
@@ -111,7 +111,7 @@ void TZipWriter::Fail(const QString& fileName) const {
 }
 
 void TZipWriter::AddFile(const QString& fileName, const QString& inFolder) {
-    const QString found = FindPath(fileName);
+    const QString found = PathAsOnDisk(fileName);
     if (!QFileInfo(found).isReadable()) throw EFileError(NotOpened, found);
     const QString name = WithSlash(inFolder) + QFileInfo(found).fileName();
     zip_source* file = zip_source_file(zip_, found.toUtf8().constData(), 0, -1);
@@ -139,9 +139,9 @@ void TZipWriter::AddFolderEntry(const QString& name) {
     if (zip_dir_add(zip_, name.toUtf8().constData(), ZIP_FL_ENC_UTF_8) < 0) Fail(name);
 }
 
-void TZipWriter::AddFolder(const QString& folder, const QString& inFolder,
-                           const QStringList& without) {
-    const QDir files(FindPath(folder));
+void TZipWriter::AddFilesOfFolder(const QString& folder, const QString& inFolder,
+                                  const QStringList& without) {
+    const QDir files(PathAsOnDisk(folder));
     for (const QString& name : files.entryList(QDir::Files | QDir::Hidden, QDir::Name)) {
         if (!without.contains(name, Qt::CaseInsensitive)) AddFile(files.filePath(name), inFolder);
     }

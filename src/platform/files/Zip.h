@@ -1,8 +1,8 @@
 // Zip archives: backups of competitions, and pages that are sent by e-mail.
 //
 //     TZipWriter zip;
-//     zip.AddFolder(wkVerz);
-//     zip.AddFolder(logVerz, "Logs");
+//     zip.AddFilesOfFolder(wkVerz);
+//     zip.AddFilesOfFolder(logVerz, "Logs");
 //     zip.Save(fileName);
 #pragma once
 
@@ -28,8 +28,8 @@ public:
     void AddContent(const QString& name, const QByteArray& content);
     void AddFolderEntry(const QString& name);
     // Adds all files of a folder, but not its sub-folders.
-    void AddFolder(const QString& folder, const QString& inFolder = {},
-                   const QStringList& without = {});
+    void AddFilesOfFolder(const QString& folder, const QString& inFolder = {},
+                          const QStringList& without = {});
     void Save(const QString& fileName);
 
 private:

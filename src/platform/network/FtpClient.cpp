@@ -24,7 +24,7 @@ QByteArray ServerUrl(const QString& server) {
 
 // Adds a slash at the end. Encodes a slash at the beginning, or the path wouldn't start at the
 // root.
-QByteArray FolderPath(const QString& folder) {
+QByteArray EncodeFolder(const QString& folder) {
     QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
     if (path.startsWith('/')) path.replace(0, 1, "%2F");
     return path;
@@ -59,7 +59,7 @@ TFtpClient::TFtpClient(TFtpAccount account, const QString& certificateFile)
 
 void TFtpClient::PrepareRequest(const QString& name) {
     const QByteArray server = ServerUrl(account_.Server);
-    const QByteArray path = '/' + FolderPath(account_.Folder) + QUrl::toPercentEncoding(name);
+    const QByteArray path = '/' + EncodeFolder(account_.Folder) + QUrl::toPercentEncoding(name);
     Transfer.PrepareRequest(server.isEmpty() ? server : server + path, "ftp");
     Transfer.Set(CURLOPT_PROXY, ""); // the system's proxies support only HTTP
     Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_SINGLECWD));
@@ -82,7 +82,7 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
         // Creates the folders one by one, since servers don't create a folder in a missing one.
         Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_MULTICWD));
     }
-    const int result = Transfer.Perform();
+    const int result = Transfer.PerformAndGetCurlCode();
     if (result == CURLE_OK) return ftpOK;
     if (result == CURLE_SSL_CONNECT_ERROR && !std::exchange(needsNewestTLS_, true)) {
         return EnterFolder(create);
@@ -109,7 +109,7 @@ int TFtpClient::Upload(const QString& name, const QByteArray& content,
     Transfer.SetUpload(content);
     const TFtpCommands after(commands);
     Transfer.Set(CURLOPT_POSTQUOTE, after.List());
-    return Transfer.Perform();
+    return Transfer.PerformAndGetCurlCode();
 }
 
 bool TFtpClient::UploadFile(const QString& name, const QByteArray& content) {
@@ -128,6 +128,6 @@ bool TFtpClient::UploadFile(const QString& name, const QByteArray& content) {
 
 std::optional<QByteArray> TFtpClient::DownloadFile(const QString& name) {
     PrepareRequest(name);
-    if (Transfer.Perform() != CURLE_OK) return std::nullopt;
+    if (Transfer.PerformAndGetCurlCode() != CURLE_OK) return std::nullopt;
     return Transfer.Received;
 }

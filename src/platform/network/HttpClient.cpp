@@ -67,7 +67,7 @@ bool THttpClient::Send(const THttpMessage& message) {
         Transfer.Set(CURLOPT_POSTFIELDS, body.constData());
     }
     Transfer.Set(CURLOPT_HTTPHEADER, headers.get());
-    result_ = Transfer.Perform();
+    result_ = Transfer.PerformAndGetCurlCode();
     return result_ == CURLE_OK;
 }
 

@@ -35,7 +35,7 @@ TSmtpResult TSmtpClient::Connect() {
     PrepareRequest();
     Transfer.Set(CURLOPT_CUSTOMREQUEST, "NOOP");
     Transfer.Set(CURLOPT_NOBODY, 1L);
-    const int result = Transfer.Perform();
+    const int result = Transfer.PerformAndGetCurlCode();
     if (TTransfer::IsCertificateError(result)) return smtpUntrusted;
     switch (result) {
     case CURLE_OK:
@@ -60,7 +60,7 @@ bool TSmtpClient::Send(const TMailMessage& message) {
     Transfer.Set(CURLOPT_MAIL_FROM, message.From.Address.toUtf8().constData());
     Transfer.Set(CURLOPT_MAIL_RCPT, &recipients);
     Transfer.SetUpload(message.Encoded());
-    return Transfer.Perform() == CURLE_OK;
+    return Transfer.PerformAndGetCurlCode() == CURLE_OK;
 }
 
 // Finds the last refusal, whose code begins with 4 or 5. The server's goodbye may follow it.

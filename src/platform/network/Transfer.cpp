@@ -14,7 +14,7 @@ namespace {
 constexpr std::chrono::milliseconds ProgressInterval{40};
 
 QByteArray ReadOptionalFile(const QString& fileName) {
-    QFile file(FindPath(fileName));
+    QFile file(PathAsOnDisk(fileName));
     return !fileName.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
@@ -121,8 +121,8 @@ void TTransfer::SetUpload(const QByteArray& content) {
     Set(CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(content.size()));
 }
 
-int TTransfer::Perform() {
-    const int result = PerformOnce();
+int TTransfer::PerformAndGetCurlCode() {
+    const int result = PerformOnceAndGetCurlCode();
     long redirects = 0;
     if (trusted_ == Together || !IsCertificateError(result) ||
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
@@ -133,10 +133,10 @@ int TTransfer::Perform() {
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;
-    return PerformOnce();
+    return PerformOnceAndGetCurlCode();
 }
 
-int TTransfer::PerformOnce() {
+int TTransfer::PerformOnceAndGetCurlCode() {
     if (cancelled_) return CURLE_ABORTED_BY_CALLBACK;
     const int result = setupResult_ != CURLE_OK ? setupResult_ : curl_easy_perform(curl_);
     if (dataError_) std::rethrow_exception(std::exchange(dataError_, nullptr));

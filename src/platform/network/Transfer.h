@@ -42,7 +42,7 @@ public:
     void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols
     void SetLogin(const QString& username, const QString& password);
     void SetUpload(const QByteArray& content);
-    int Perform();
+    int PerformAndGetCurlCode();
 
     QByteArray Received; // the data of the last request
     // If set, gets each piece of the data on the worker's thread, and Received stays empty. If
@@ -67,7 +67,7 @@ private:
     void SetTimeouts();
     void SetTLS();
     void SetCertificateAuthorities();
-    int PerformOnce();
+    int PerformOnceAndGetCurlCode();
 
     const TTransferOptions options_;
     void* curl_ = nullptr;

@@ -25,7 +25,7 @@ void TWorker::Stop() {
     wait();
 }
 
-void TWorker::Await() {
+void TWorker::ProcessEventsUntilDone() {
     QEventLoop loop;
     connect(this, &QThread::finished, &loop, &QEventLoop::quit, Qt::QueuedConnection);
     if (!ended_) loop.exec();

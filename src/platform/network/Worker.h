@@ -1,6 +1,6 @@
 // Runs work that waits for the network on its own thread:
 //
-//     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).Await();
+//     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).ProcessEventsUntilDone();
 //
 // The work must not use windows or tables. To continue without waiting, connect to
 // QThread::finished, then check isFinished, since the work may have ended already.
@@ -20,7 +20,7 @@ public:
 
     // Processes events until the job has ended, and rethrows its exception. Cancels the job if the
     // program ends.
-    void Await();
+    void ProcessEventsUntilDone();
 
 private:
     void run() override;

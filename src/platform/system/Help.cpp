@@ -18,7 +18,7 @@ static QString WriteRedirectPage(const QString& path, int page) {
 }
 
 bool ShowHelpPage(const QString& fileName, int page) {
-    const QString path = FindPath(fileName);
+    const QString path = PathAsOnDisk(fileName);
     if (!QFileInfo::exists(path)) throw EFileError("Hilfe-Datei wurde nicht gefunden", fileName);
     QString toOpen = path;
     try {

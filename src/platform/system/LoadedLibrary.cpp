@@ -7,7 +7,7 @@
 #include <QLibrary>
 
 TLoadedLibrary::TLoadedLibrary(const QString& fileName) {
-    const QString path = QFileInfo(FindPath(fileName)).canonicalFilePath();
+    const QString path = QFileInfo(PathAsOnDisk(fileName)).canonicalFilePath();
     if (path.isEmpty()) return;
     QLibrary library(path);
     library.setLoadHints(QLibrary::PreventUnloadHint | QLibrary::ResolveAllSymbolsHint);

@@ -2,7 +2,7 @@
 
 #include <windows.h>
 
-static QVariant ReadValue(const QString& key, const QString& name) {
+static QVariant ReadMachineRegistryValue(const QString& key, const QString& name) {
     const auto text = [](const QString& s) { return reinterpret_cast<LPCWSTR>(s.utf16()); };
     DWORD type = 0;
     QByteArray data(64, 0); // all values that the program reads are shorter
@@ -20,5 +20,5 @@ static QVariant ReadValue(const QString& key, const QString& name) {
 }
 
 TRegistryReader SystemRegistryReader() {
-    return ReadValue;
+    return ReadMachineRegistryValue;
 }

@@ -59,8 +59,8 @@ enum TDirection { Deciphering, Enciphering };
 
 // Changes `content` in place. Enciphering sets `tag`, deciphering returns false if it doesn't
 // match.
-bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& nonce,
-               QByteArray& content, QByteArray& tag) {
+bool EncryptOrDecrypt(TDirection direction, const QByteArray& key, const QByteArray& nonce,
+                      QByteArray& content, QByteArray& tag) {
     gcry_check_version(nullptr); // initializes the library
     gcry_cipher_hd_t handle = nullptr;
     if (gcry_cipher_open(&handle, GCRY_CIPHER_AES256, GCRY_CIPHER_MODE_GCM, 0)) return false;
@@ -81,7 +81,7 @@ bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& no
 QString Decipher(const QByteArray& key, const QByteArray& bytes) {
     if (key.isEmpty() || bytes.size() <= NonceSize + TagSize) return {};
     QByteArray content = bytes.mid(NonceSize).chopped(TagSize), tag = bytes.right(TagSize);
-    const bool isSound = RunCipher(Deciphering, key, bytes.left(NonceSize), content, tag);
+    const bool isSound = EncryptOrDecrypt(Deciphering, key, bytes.left(NonceSize), content, tag);
     return isSound ? QString::fromUtf8(content) : QString();
 }
 
@@ -94,7 +94,7 @@ QString ProtectSecret(const QString& text) {
 
     const QByteArray nonce = RandomBytes(NonceSize);
     QByteArray content = text.toUtf8(), tag(TagSize, '\0');
-    if (!RunCipher(Enciphering, key, nonce, content, tag)) throw EError("AES-GCM");
+    if (!EncryptOrDecrypt(Enciphering, key, nonce, content, tag)) throw EError("AES-GCM");
     return Mark + QString::fromLatin1((nonce + content + tag).toHex());
 }
 
@@ -112,7 +112,7 @@ QString RevealSecret(const QString& stored) {
     }
 }
 
-QString FixedKey(const QString& name) {
+QString ReadShippedKey(const QString& name) {
     static const IniFile defaults(ProgramFolder() + "defaults.ini");
     const QString value = defaults.ReadString("Keys", name);
     if (value.isEmpty()) throw EFileError("Eintrag fehlt", defaults.FileName(), name);

@@ -10,4 +10,4 @@ bool IsProtectedSecret(const QString& stored);
 QString RevealSecret(const QString& stored);
 
 // Returns a fixed key or password from "defaults.ini" beside the program. Never log it.
-QString FixedKey(const QString& name);
+QString ReadShippedKey(const QString& name);

@@ -88,7 +88,7 @@ bool OpenWithDesktop(const QString& fileOrAddress) {
     if (fileOrAddress.contains("://") || fileOrAddress.startsWith("mailto:", Qt::CaseInsensitive)) {
         return QDesktopServices::openUrl(QUrl(fileOrAddress));
     }
-    const QString path = FindPath(fileOrAddress);
+    const QString path = PathAsOnDisk(fileOrAddress);
     return QFileInfo::exists(path) &&
            QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()));
 }

@@ -52,12 +52,12 @@ QString DataRootFolder() {
     return WithSlash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
 }
 
-QString CommonProgramsFolder() {
+QString CommonStartMenuFolder() {
     return {};
 }
 
 bool IsNetworkPath(const QString& path) {
-    QString folder = NormalizePath(path);
+    QString folder = ToForwardSlashes(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
     // A folder that doesn't answer isn't on this PC's own disks.

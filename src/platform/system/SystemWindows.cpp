@@ -28,12 +28,12 @@ QString DataRootFolder() {
     return folder.startsWith("//") ? QDir::rootPath() : folder.left(3);
 }
 
-QString CommonProgramsFolder() {
+QString CommonStartMenuFolder() {
     return KnownFolder(FOLDERID_CommonPrograms);
 }
 
 bool IsNetworkPath(const QString& path) {
-    const QString folder = NormalizePath(path);
+    const QString folder = ToForwardSlashes(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
     const QString root = QFileInfo(folder).absoluteFilePath().left(3).replace('/', '\\');

@@ -44,7 +44,8 @@ bool ConfirmExportDll(QWidget* owner, const QString& dllFileName) {
 
 bool LoadExportDll(const QString& dllFileName) {
     UnloadExportDll();
-    auto library = std::make_unique<QLibrary>(QFileInfo(FindPath(dllFileName)).absoluteFilePath());
+    auto library =
+        std::make_unique<QLibrary>(QFileInfo(PathAsOnDisk(dllFileName)).absoluteFilePath());
     if (!library->load()) {
         qWarning().noquote() << library->errorString();
         return false;

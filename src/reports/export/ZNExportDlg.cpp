@@ -52,7 +52,7 @@ void TZNExportForm::InitData() {
     fld_ExportToWeb->setChecked(report.ExportToWeb);
     fld_ExportToDLL->setChecked(report.ExportToDLL);
     if (!report.ExportDLLFilename.isEmpty())
-        fld_ExportDLLFilename->SetDateiname(report.ExportDLLFilename);
+        fld_ExportDLLFilename->SetDateinameOrDocuments(report.ExportDLLFilename);
     fld_ExportDLLFilename->setEnabled(report.ExportToDLL);
     fld_XMLExportUTF8->setChecked(report.XMLExportUtf8);
 
@@ -78,7 +78,7 @@ void TZNExportForm::ValidateData() {
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
     if (fld_ExportToDLL->isChecked()) ConfirmAndLoadDll();
     if (fld_ExportUniqueFileNames->isChecked()) return;
-    ConfirmOverwriteOrAbort(*this, {fld_Dateiname->Dateiname()});
+    CheckAndConfirmOverwrite(*this, {fld_Dateiname->Dateiname()});
 }
 
 void TZNExportForm::ConfirmAndLoadDll() {

@@ -37,8 +37,8 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
 }
 
 // Calls `output` for each label. withReport is false if the label's report is empty.
-void WriteEachLabel(TBaseReportForm& report, ILabelPrint& labels,
-                    const std::function<void(bool withReport)>& output) {
+void WriteAndOutputEachLabel(TBaseReportForm& report, ILabelPrint& labels,
+                             const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;
     const std::vector<TReportZeile> zeilen = report.ReportWriter.ZeilenListe;
     int headerIndex = TUploadFile::KeinHeader;
@@ -60,7 +60,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     const TFormPtr box = ActivatePrinterAndShowBox(report.LabelLayout, MLText(kombi.ListTitel));
     labels.ShowBox = false;
-    WriteEachLabel(report, labels, [&](bool withReport) {
+    WriteAndOutputEachLabel(report, labels, [&](bool withReport) {
         box->AbortIfCancelled();
         labels.Print();
         if (!withReport) return;
@@ -74,7 +74,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintPDF& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     labels.InitForKombiLabel(report.ReportWriter.CountzTypRecords(report.rpt_ztLabel));
     report.LastMainDateiname = labels.Pdf.PdfMainDateiname;
-    WriteEachLabel(report, labels, [&](bool withReport) {
+    WriteAndOutputEachLabel(report, labels, [&](bool withReport) {
         labels.PrintKombiLabel();
         if (!withReport) return;
         TZNReportPrintPDF pages(kombi, GetReportHead(report));

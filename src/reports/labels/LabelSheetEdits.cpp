@@ -14,10 +14,10 @@ TLabelSheetEdits::TLabelSheetEdits(QBoxLayout* items) {
     auto* line = new QHBoxLayout;
     Group->Items->addLayout(line);
     line->addWidget(new TZNLabel("Spalten"));
-    line->addWidget(fld_AnzSpalten = CreatePageSpinEdit("fld_AnzSpalten", 1));
+    line->addWidget(fld_AnzSpalten = CreateTwoDigitSpinEdit("fld_AnzSpalten", 1));
     line->addStretch();
     line->addWidget(new TZNLabel("Reihen"));
-    line->addWidget(fld_AnzReihen = CreatePageSpinEdit("fld_AnzReihen", 1));
+    line->addWidget(fld_AnzReihen = CreateTwoDigitSpinEdit("fld_AnzReihen", 1));
 }
 
 void TLabelSheetEdits::Show(const TZNLabelLayout& layout) {

@@ -90,7 +90,7 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
     const bool fieldsFit = ConvertFields();
-    if (!ScalePicturesAndCheckFit() || !fieldsFit) ConfirmMisfits();
+    if (!ScalePicturesAndHideMisfits() || !fieldsFit) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
@@ -114,7 +114,7 @@ bool TZNLabelPrintBase::ConvertFields() {
     return allFit;
 }
 
-bool TZNLabelPrintBase::ScalePicturesAndCheckFit() {
+bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
     TZNLabelLayout& layout = PrintLabelLayout;
     bool allFit = true;
     for (TGrafikFeld& feld : layout.GrafikListe) {
@@ -173,7 +173,7 @@ void TZNLabelPrintBase::DrawEntry(const TEntry& entry) {
 void TZNLabelPrintBase::NextLabel() {
     const TZNLabelLayout& layout = PrintLabelLayout;
     if (labelsOnPage_ == layout.AnzSpalten * layout.AnzReihen ||
-        (labelsOnPage_ > 0 && NeedsOwnPage())) {
+        (labelsOnPage_ > 0 && NeedsNewPage())) {
         NewPage();
         labelsOnPage_ = 0;
     }
@@ -204,7 +204,7 @@ void TZNLabelPrintBase::DrawFixedFields() {
 
 void TZNLabelPrintBase::DrawLabelField(const TLabelFeld& feld, QString text) {
     const TFontStyles styles = ParseRptFontStyle(text);
-    DrawFieldText(feld, text, WithStyles(FontOf(feld), styles));
+    DrawFieldText(feld, text, WithAddedStyles(FontOf(feld), styles));
     if (!testModus || feld.Breite <= 0) return;
     const int height = surface_->Measure(FontOf(feld)).Height;
     surface_->DrawFrame(

@@ -45,7 +45,7 @@ protected:
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;
 
-    virtual bool NeedsOwnPage() const { return false; }
+    virtual bool NeedsNewPage() const { return false; }
     virtual void NewPage() { surface_->NewPage(); } // also called for the first page
     virtual void AfterLabel() {}
 
@@ -63,7 +63,7 @@ private:
     };
 
     bool ConvertFields(); // false if some fields don't fit
-    bool ScalePicturesAndCheckFit();
+    bool ScalePicturesAndHideMisfits();
     void ConfirmMisfits() const;
 
     void NextLabel();

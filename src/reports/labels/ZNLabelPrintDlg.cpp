@@ -32,7 +32,7 @@ void TZNLabelPrintDlgForm::ApplySheetSettings(TZNLabelLayout& layout) const {
 }
 
 void TZNLabelPrintDlgForm::ShowSizes() {
-    fld_Size->setText(SheetSizeText());
+    fld_Size->setText(PrintableSizeText());
     TZNLabelLayout trial(nullptr);
     ApplySheetSettings(trial);
     trial.CalcLabelSize();

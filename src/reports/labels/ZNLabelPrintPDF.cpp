@@ -36,12 +36,12 @@ void TZNLabelPrintPDF::CloseKombiLabel() {
     Pdf.Close();
 }
 
-bool TZNLabelPrintPDF::NeedsOwnPage() const {
+bool TZNLabelPrintPDF::NeedsNewPage() const {
     return IsSendEMail ? IsNewHeader : PrintLabelLayout.PdfDateienTrennen;
 }
 
 void TZNLabelPrintPDF::NewPage() {
-    if (IsFirstPage ? IsSplitIntoFiles() : NeedsOwnPage()) Pdf.BeginNextFile(aktHeaderIndex);
+    if (IsFirstPage ? IsSplitIntoFiles() : NeedsNewPage()) Pdf.BeginNextFile(aktHeaderIndex);
     IsFirstPage = false;
     TZNLabelPrintBase::NewPage();
 }

@@ -30,7 +30,7 @@ void TZNLabelPrintPdfForm::InitData() {
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
-        fld_Dateiname->SetDateiname(WithSlash(last.path()) + own.fileName());
+        fld_Dateiname->SetDateinameOrDocuments(WithSlash(last.path()) + own.fileName());
     }
 }
 

@@ -8,10 +8,10 @@
 #include <QDir>
 
 static QDateTime LastModifiedOf(const QString& fileName) {
-    return QFileInfo(FindPath(fileName)).lastModified();
+    return QFileInfo(PathAsOnDisk(fileName)).lastModified();
 }
 
-std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files) {
+std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files) {
     std::vector<TMailFile> result;
     for (int i = 0; i < std::ssize(report.ZeilenListe); ++i) {
         const TReportZeile& zeile = report.ZeilenListe[i];
@@ -30,10 +30,10 @@ std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUpload
     return result;
 }
 
-void AttachPdfOrZip(TMailMessage& message, const TMailFile& file) {
+void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file) {
     if (LastModifiedOf(file.FileName) != file.Written)
         throw EFileError("Datei wurde inzwischen geaendert oder geloescht", file.FileName);
-    QFileInfo attached(NormalizePath(file.FileName));
+    QFileInfo attached(ToForwardSlashes(file.FileName));
     if (attached.suffix().toLower() != "pdf") {
         attached.setFile(attached.dir(), attached.completeBaseName() + ".zip");
         TZipWriter zip;

@@ -18,9 +18,9 @@ struct TMailFile {
 
 // Returns the files of each club, in the order of the report. A club without a file has an entry
 // without a file name.
-std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files);
+std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
 // Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
 // EFileError if the file can't be read or has changed since the report: it may belong to another
 // club now.
-void AttachPdfOrZip(TMailMessage& message, const TMailFile& file);
+void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

@@ -129,7 +129,7 @@ void TOLRptSendEMailsForm::SetQuellReport(const QString& title, QWidget* report,
 
     const TZNReportWriter& quelle = QuellReportForm->ReportWriter;
     const TUploadFiles& labels = QuellReportForm->LabelLayout.UploadFiles;
-    files_ = GetMailFiles(quelle, labels.empty() ? quelle.UploadFiles : labels);
+    files_ = MailFilesOfClubs(quelle, labels.empty() ? quelle.UploadFiles : labels);
     FillAuswahl();
     SelectRows([](TGridRecord) { return true; });
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
@@ -235,8 +235,8 @@ void TOLRptSendEMailsForm::btn_CancelClick() {
 void TOLRptSendEMailsForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();
-    ShowGridText("Ueberpruefen Sie die Einstellungen und Ihre Auswahl.\\\\nKlicken Sie dann auf "
-                 "Senden!");
+    ShowInstruction("Ueberpruefen Sie die Einstellungen und Ihre Auswahl.\\\\nKlicken Sie dann auf "
+                    "Senden!");
 }
 
 // --- The run ---
@@ -244,7 +244,7 @@ void TOLRptSendEMailsForm::RefreshReport() {
 void TOLRptSendEMailsForm::RunCancellable(const QString& status, const std::function<void()>& job) {
     ShowStatusHint(status);
     const TWaitCursor canCancel(false);
-    TWorker(job, [this] { smtp_->Transfer.Cancel(); }).Await();
+    TWorker(job, [this] { smtp_->Transfer.Cancel(); }).ProcessEventsUntilDone();
 }
 
 void TOLRptSendEMailsForm::WriteLogHead() {
@@ -296,11 +296,11 @@ void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
     zeile.WriteFeld(field(Adress::Vorname).toString(), Feld::AdrVorname);
     zeile.WriteFeld(field(Adress::Name).toString(), Feld::AdrNachname);
     zeile.WriteFeld(field(Adress::EMail).toString(), Feld::EMail);
-    zeile.WriteFeld(QFileInfo(NormalizePath(file.FileName)).fileName(), Feld::Text);
+    zeile.WriteFeld(QFileInfo(ToForwardSlashes(file.FileName)).fileName(), Feld::Text);
     zeile.WriteList(field(Adress::IdNr).toInt());
     ScrollToNewestLine();
 
-    message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
+    message_.To = {GetNameStr(*EMailMemDB, Formats().NameLayout),
                    field(Adress::EMail).toString().trimmed()};
     // Deselects the recipient, so that another "Senden" only repeats failed e-mails.
     if (SendEMail(file)) return tvReportAuswahl->SetSelected(row, false);
@@ -317,7 +317,7 @@ bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
     if (file.FileName.isEmpty()) return fail(MLText("Keine Datei fuer diesen Verein"));
     if (!message_.To.IsValid()) return fail(MLText("Ungueltige EMail-Adresse"));
     try {
-        AttachPdfOrZip(message_, file);
+        AttachPdfOrNewZip(message_, file);
     } catch (const EFileError& error) {
         return fail(error.Text.isEmpty() ? QString::fromUtf8(error.what()) : MLText(error.Text));
     }

@@ -19,7 +19,7 @@ bool TGrafikFeld::ReadFromIniString(const QString& text) {
         R"(^(.*?)[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*(?:[,;]([^,;]*))?[,;]?$)");
     const auto match = parts.match(text);
     if (!match.hasMatch()) return false;
-    Dateiname = NormalizePath(match.captured(1));
+    Dateiname = ToForwardSlashes(match.captured(1));
     constexpr int maximum = 10'000; // mm, far larger than any paper
     const auto number = [&](int part) {
         return std::clamp(match.captured(part).toInt(), -maximum, maximum);

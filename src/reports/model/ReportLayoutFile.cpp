@@ -140,7 +140,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
 
 // Stores the export settings, with the file name for the chosen export type only.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());
         WriteLayoutSettings(ini, "Files", ExportFileSettings(ExportTyp));
         if (ExportToWeb) ini.WriteString("Web", "ExportWebServer", ExportHost.WritetoIniString());
@@ -148,7 +148,7 @@ bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
 }
 
 bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", PublishSettings());
         WriteLayoutSettings(ini, "Files", PublishFileSettings(PublishTyp));
         if (PublishToWeb)
@@ -157,7 +157,7 @@ bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
 }
 
 bool TZNReportWriter::SaveEMailSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         ini.WriteString("Web", "EMailSubject", EMailBetreff);
         WriteIniStringList(ini, "EMailText", EMailtext);
     });
@@ -228,7 +228,7 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
 }
 
 bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool doOverrideName) {
-    return Save(fileName, [&](IniFile& ini) {
+    return SaveIfNamed(fileName, [&](IniFile& ini) {
         if (doOverrideName) WriteNameAndDate(ini);
         WriteLayout(ini);
         WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout

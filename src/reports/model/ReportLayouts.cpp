@@ -34,7 +34,7 @@ int LastLayoutId(const IniFile& ini) {
 }
 
 bool FileExists(const QString& fileName) {
-    return !fileName.isEmpty() && QFileInfo::exists(FindPath(fileName));
+    return !fileName.isEmpty() && QFileInfo::exists(PathAsOnDisk(fileName));
 }
 
 // Returns an unused name: an earlier backup may hold the only copy of the user's layouts.
@@ -86,8 +86,8 @@ QString TReportLayouts::GetDefaultLayoutFileName() const {
     return AppCfg().GetAppDefaultVerz() + name + kind_.Extension;
 }
 
-bool TReportLayouts::Save(const QString& fileName,
-                          const std::function<void(IniFile& ini)>& write) const {
+bool TReportLayouts::SaveIfNamed(const QString& fileName,
+                                 const std::function<void(IniFile& ini)>& write) const {
     const QString name = fileName.isEmpty() ? GetLayoutFileName() : fileName;
     if (name.isEmpty()) return true;
     try {
@@ -214,7 +214,7 @@ void TReportLayouts::ReadPdfSettings(const IniFile& ini) {
 }
 
 bool TReportLayouts::SavePdfSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", PdfFileSettings());
         if (PdfToWeb) ini.WriteString("Web", "PdfWebServer", PdfHost.WritetoIniString());
         WriteLayoutSettings(ini, SectionName("PDF"), PdfPageSettings());
@@ -255,7 +255,7 @@ void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
 }
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         // The font in the file stays: the layout editor may have changed it in another window.
         const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
         WritePrinterSettings(ini);
@@ -264,7 +264,7 @@ bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
 }
 
 bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) {
+    return SaveIfNamed(fileName, [this](IniFile& ini) {
         if (ReportForm) ini.WriteString("General", "Title", ReportForm->windowTitle());
         ini.WriteString("General", "Ver", Version);
         ini.WriteInteger("General", "LayoutId", aktLayoutId);
@@ -274,7 +274,7 @@ bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
 
 bool TReportLayouts::AddNewLayout() {
     const auto before = std::tuple(aktLayoutId, aktLayoutName, aktLayoutDatum);
-    const bool saved = Save({}, [this](IniFile& ini) {
+    const bool saved = SaveIfNamed({}, [this](IniFile& ini) {
         aktLayoutId = LastLayoutId(ini) + 1;
         aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLayoutId);
         aktLayoutDatum = RelDatum;
@@ -289,7 +289,7 @@ bool TReportLayouts::AddNewLayout() {
 bool TReportLayouts::DeleteLayout(int index) {
     const int id = index < 0 ? aktLayoutId : index;
     if (id == 0 || ReportId <= 0) return false;
-    const bool saved = Save({}, [&](IniFile& ini) {
+    const bool saved = SaveIfNamed({}, [&](IniFile& ini) {
         ini.DeleteKey(Names, LayoutKey(id));
         ini.DeleteKey(Dates, LayoutKey(id));
         for (const QString& part : kind_.Parts) ini.EraseSection(LayoutKey(id) + '_' + part);
@@ -342,7 +342,7 @@ bool TReportLayouts::CheckRelDatum() const {
 int TReportLayouts::InsertNewShippedLayouts() {
     if (!IsLayoutAvailable()) return 0;
     int count = 0;
-    const bool saved = Save({}, [&](IniFile& ini) {
+    const bool saved = SaveIfNamed({}, [&](IniFile& ini) {
         const IniFile shipped(GetDefaultLayoutFileName());
         int last = LastLayoutId(ini);
         for (const QString& key : shipped.Keys(Dates)) {

@@ -141,7 +141,7 @@ protected:
     TReportLayouts(QWidget* reportForm, const TKind& kind); // stores a reference to `kind`
 
     QString SectionName(const QString& part) const; // of the current layout
-    bool Save(const QString& fileName, const std::function<void(IniFile& ini)>& write) const;
+    bool SaveIfNamed(const QString& fileName, const std::function<void(IniFile& ini)>& write) const;
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
     virtual QString ReadReleaseDate(const IniFile& ini) const;

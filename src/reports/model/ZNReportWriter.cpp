@@ -25,12 +25,12 @@ void TZNReportWriter::ReduceLines() {
     if (ReportGrid) ReportGrid->FirstLinesRemoved(count);
 }
 
-void TZNReportWriter::ScrollToNewestLine() {
+void TZNReportWriter::ScrollAndProcessMessages() {
     if (ReportGrid) ReportGrid->ScrollToEnd();
     ProcessMessages(); // the user may have closed the window, and the report with it
 }
 
-QString TZNReportWriter::GetDatum() const {
+QString TZNReportWriter::GetListDatumOrNow() const {
     return ListDatum.isEmpty() ? GetDateTimeText() : ListDatum;
 }
 
@@ -82,12 +82,12 @@ void TZNReportWriter::ResetPageNo() {
     AddLine(ztResetPageNo, {});
 }
 
-std::size_t TZNReportWriter::BeginPageBlock() {
+std::size_t TZNReportWriter::BeginUnbrokenBlock() {
     WriteCondFF(0);
     return ZeilenListe.size() - 1;
 }
 
-void TZNReportWriter::EndPageBlock(std::size_t block) {
+void TZNReportWriter::EndUnbrokenBlock(std::size_t block) {
     std::size_t last = ZeilenListe.size() - 1;
     while (last > block && ZeilenListe[last].zTyp == ztLeer) --last;
     ZeilenListe[block].Zeilentext = QString::number(last - block);
@@ -100,12 +100,12 @@ void TZNReportWriter::WriteLog(const QString& zeile, bool showAtOnce, int idNr) 
     }
     if (!IsLogWindow || !showAtOnce) return;
     UpdateMaxLineWidth(static_cast<int>(zeile.size()) * ColW);
-    ScrollToNewestLine();
+    ScrollAndProcessMessages();
 }
 
 void TZNReportWriter::WriteLogFormat(const QString& zeile, bool showAtOnce, int idNr) {
     WriteList(1, zeile, idNr);
-    if (IsLogWindow && showAtOnce) ScrollToNewestLine();
+    if (IsLogWindow && showAtOnce) ScrollAndProcessMessages();
 }
 
 // --- Layouts and lines ---

@@ -86,8 +86,8 @@ public:
     void WriteCondFF(int anz);
     void ResetPageNo();
     // Lines written between these two calls stay on one page if they fit.
-    [[nodiscard]] std::size_t BeginPageBlock();
-    void EndPageBlock(std::size_t block);
+    [[nodiscard]] std::size_t BeginUnbrokenBlock();
+    void EndUnbrokenBlock(std::size_t block);
     // Appends a message if the text isn't empty. If `showAtOnce` is set, a log window scrolls to
     // the newest line and processes events, so the window may be closed afterwards.
     void WriteLog(const QString& zeile, bool showAtOnce = false, int idNr = TReportZeile::KeinSatz);
@@ -193,7 +193,7 @@ public:
 
     QString ListTitel;
     QString ListDatum; // when the list was built; empty for logs, which use the current time
-    QString GetDatum() const;
+    QString GetListDatumOrNow() const;
     bool EditErlaubt = true; // the layout editor may change the columns
 
     TExportTyp ExportTyp = TExportTyp::CSV;
@@ -252,7 +252,7 @@ private:
     static const TKind& Kind();
     void AddLine(int zTyp, const QString& zeile, int idNr = TReportZeile::KeinSatz);
     void ReduceLines();
-    void ScrollToNewestLine();
+    void ScrollAndProcessMessages();
     bool CanHaveRecords(int zTyp) const;
 
     void ReadOutputSettings(const IniFile& ini);

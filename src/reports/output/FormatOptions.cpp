@@ -6,14 +6,14 @@
 void TProposedFileName::Show(TZNDateiEdit& edit, const QString& extension,
                              const QString& lastFile) {
     QString name = edit.Dateiname();
-    const bool stays = IsFileName(name) && (name != proposed_ || !IsFileName(lastFile));
+    const bool stays = HasFileName(name) && (name != proposed_ || !HasFileName(lastFile));
     const QString former = edit.Extensions.value(0);
     edit.Extensions = {extension};
     if (!stays) {
-        edit.SetDateiname(lastFile);
+        edit.SetDateinameOrDocuments(lastFile);
         proposed_ = edit.Dateiname();
         return;
     }
     if (name.endsWith(former, Qt::CaseInsensitive)) name.chop(former.size());
-    edit.SetDateiname(name + extension);
+    edit.SetDateinameOrDocuments(name + extension);
 }

@@ -24,7 +24,7 @@ QString AsFileName(const QString& text) {
 QString OutputFolder(const QString& extension) {
     const bool isExport = extension == ".csv" || extension == ".xml";
     const QString& verz = isExport ? AppCfg().LastExportVerz : AppCfg().LastPublishVerz;
-    return IsFolder(verz) ? WithSlash(NormalizePath(verz)) : DocumentsFolder();
+    return IsFolder(verz) ? WithSlash(ToForwardSlashes(verz)) : DocumentsFolder();
 }
 
 // Returns for example "Herbststaffel 2026 - ", or the archive's name for its lists.
@@ -36,7 +36,7 @@ QString CompetitionPrefix(const QWidget* report) {
 
 } // namespace
 
-bool IsFileName(const QString& name) {
+bool HasFileName(const QString& name) {
     return !name.isEmpty() && !name.endsWith('/') && !IsFolder(name);
 }
 
@@ -46,10 +46,10 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile) {
-    const QString last = NormalizePath(lastFile);
+    const QString last = ToForwardSlashes(lastFile);
     // Proposes a new file if the folder is missing: it may have been on a USB stick.
     const bool folderExists = IsFolder(last.left(last.lastIndexOf('/') + 1));
-    if (!IsFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
+    if (!HasFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;
     if (!last.endsWith(" - " + name)) return lastFile;
     return last.left(last.lastIndexOf('/') + 1) + CompetitionPrefix(report) + name;
@@ -64,7 +64,7 @@ QString ShortenForEMail(const QString& proposedFile, const QString& title) {
 }
 
 QString NumberedFileName(const QString& mainFileName, int number) {
-    QString name = NormalizePath(mainFileName);
+    QString name = ToForwardSlashes(mainFileName);
     const qsizetype dot = name.lastIndexOf('.');
     const qsizetype end = dot > name.lastIndexOf('/') ? dot : name.size();
     return name.insert(end, '_' + QString::number(number).rightJustified(4, '0'));
@@ -73,7 +73,7 @@ QString NumberedFileName(const QString& mainFileName, int number) {
 QStringList FindNumberedFiles(const QString& mainFileName, int first) {
     QStringList files;
     for (int number = first;; ++number) {
-        const QString name = FindPath(NumberedFileName(mainFileName, number));
+        const QString name = PathAsOnDisk(NumberedFileName(mainFileName, number));
         if (!QFileInfo(name).isFile()) return files;
         files += name;
     }
@@ -99,7 +99,7 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files) {
     QStringList present = files;
-    present.removeIf([](const QString& name) { return !QFileInfo(FindPath(name)).isFile(); });
+    present.removeIf([](const QString& name) { return !QFileInfo(PathAsOnDisk(name)).isFile(); });
     if (present.isEmpty()) return true;
     QString text = MLText("Diese Datei gibt es schon:") + '\n' + ToSystemPath(present.takeFirst());
     if (!present.isEmpty()) {
@@ -108,7 +108,7 @@ bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList&
     return FrageNein(owner, caption, text + '\n' + MLText("Ueberschreiben?"));
 }
 
-void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files) {
+void CheckAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files) {
     dialog.CheckFehler();
     if (!ConfirmOverwrite(&dialog, dialog.windowTitle(), files)) Abort();
 }

@@ -9,7 +9,7 @@ class TZNDateiEdit;
 
 // Returns false if `name` is a folder. Layouts and dialogs hold a folder until the user has chosen
 // a file.
-bool IsFileName(const QString& name);
+bool HasFileName(const QString& name);
 
 // Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
 QString NumberedFileName(const QString& mainFileName, int number);
@@ -40,4 +40,4 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
 // Like ConfirmOverwrite(), but throws EAbort if the user refuses. Call it last in ValidateData().
-void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);
+void CheckAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files);

@@ -134,7 +134,7 @@ void RunLabelPdfOutput(TBaseReportForm& report) {
 
 // --- E-mails: one file for each group, and no upload ---
 
-void WriteEMailPdf(TBaseReportForm& report) {
+void ConfirmAndWriteEMailPdf(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     report.LastPdfOK = false;
     if (!ConfirmEMail<TZNPrintPdfForm>(report, writer, report.miSendEMailsPDF)) return;
@@ -145,7 +145,7 @@ void WriteEMailPdf(TBaseReportForm& report) {
     report.LastPdfOK = true;
 }
 
-void WriteEMailLabelsPdf(TBaseReportForm& report) {
+void ConfirmAndWriteEMailLabelsPdf(TBaseReportForm& report) {
     report.LastLabelPdfOK = false;
     if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
                                             report.miSendEMailsLabelsPDF)) {
@@ -158,11 +158,11 @@ void SendEMails(TBaseReportForm& report) {
     RunReportOutput(report, nullptr, [&] {
         switch (report.EMailTyp) {
         case emHTML:
-            return WriteEMailHTML(report);
+            return ConfirmAndWriteEMailHTML(report);
         case emPDF:
-            return WriteEMailPdf(report);
+            return ConfirmAndWriteEMailPdf(report);
         case emLabelPDF:
-            return WriteEMailLabelsPdf(report);
+            return ConfirmAndWriteEMailLabelsPdf(report);
         }
         ShowFehler(&report, "Interner Fehler");
     });

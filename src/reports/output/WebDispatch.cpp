@@ -15,7 +15,7 @@
 
 namespace {
 
-void Publish(TBaseReportForm& report) {
+void RunPublishOutput(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPublishDialog;
     report.LastPublishOK = false;
@@ -34,7 +34,7 @@ void Publish(TBaseReportForm& report) {
     });
 }
 
-void Export(TBaseReportForm& report) {
+void RunExportOutput(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowExportDialog;
     report.LastExportOK = false;
@@ -60,12 +60,12 @@ void ExportFileOrAbort(TBaseReportForm& report) {
 } // namespace
 
 void InstallWebOutputs() {
-    SetReportOutput(roPublish, Publish);
-    SetReportOutput(roExport, Export);
+    SetReportOutput(roPublish, RunPublishOutput);
+    SetReportOutput(roExport, RunExportOutput);
     SetReportOutput(roExportFile, ExportFileOrAbort);
 }
 
-void WriteEMailHTML(TBaseReportForm& report) {
+void ConfirmAndWriteEMailHTML(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     report.LastPublishOK = false;
     writer.PublishTyp = TPublishTyp::HTML;

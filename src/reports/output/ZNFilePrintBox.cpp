@@ -21,6 +21,6 @@ TZNFilePrintBox::TZNFilePrintBox(QWidget* owner, const QString& listdateiname, c
     }
 }
 
-void TZNFilePrintBox::ShowDatei(const QString& listdateiname) {
+void TZNFilePrintBox::ShowDateiName(const QString& listdateiname) {
     fld_ListDatei->setText(ToSystemPath(listdateiname));
 }

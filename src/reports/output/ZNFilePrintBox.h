@@ -3,7 +3,7 @@
 //     const TFormPtr box(CreateForm<TZNFilePrintBox>(report.ReportForm, fileName, title));
 //     box->InitBar(1, lineCount);
 //     box->Show();
-//     … box->StepStatus(false); … box->ShowDatei(nextFileName); …
+//     … box->StepStatus(false); … box->ShowDateiName(nextFileName); …
 //
 // The box processes events, and a log window may append lines meanwhile. So outputs must copy the
 // lines first.
@@ -16,7 +16,7 @@ public:
     // Pass a translated title.
     TZNFilePrintBox(QWidget* owner, const QString& listdateiname, const QString& titel);
 
-    void ShowDatei(const QString& listdateiname);
+    void ShowDateiName(const QString& listdateiname);
 
     TZNLabel* fld_Titel;
     TZNLabel* fld_DruckerName; // "in Datei"

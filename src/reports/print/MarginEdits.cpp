@@ -2,7 +2,7 @@
 
 #include "framework/dialogs/BaseDlg.h"
 
-TZNSpinEdit* CreatePageSpinEdit(const QString& name, int minimum) {
+TZNSpinEdit* CreateTwoDigitSpinEdit(const QString& name, int minimum) {
     constexpr int Most = 99;
     constexpr int Width = 80;
     auto* edit = new TZNSpinEdit;
@@ -18,7 +18,7 @@ TMarginEdits::TMarginEdits(const QString& prefix, const QString& caption) {
     grid->setContentsMargins(0, 8, 0, 6);
     grid->setSpacing(6);
     const auto add = [&](const char* name, const char* hint, int row, int column) {
-        TZNSpinEdit* edit = CreatePageSpinEdit(prefix + name, 0);
+        TZNSpinEdit* edit = CreateTwoDigitSpinEdit(prefix + name, 0);
         edit->setToolTip(hint);
         grid->addWidget(edit, row, column, Qt::AlignCenter);
         return edit;

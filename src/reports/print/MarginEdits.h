@@ -20,4 +20,4 @@ public:
 };
 
 // Creates an edit with values from `minimum` to 99.
-TZNSpinEdit* CreatePageSpinEdit(const QString& name, int minimum);
+TZNSpinEdit* CreateTwoDigitSpinEdit(const QString& name, int minimum);

@@ -103,7 +103,7 @@ void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
 // --- Pictures ---
 
 QImage LoadPicture(const QString& fileName) {
-    const QString path = FindPath(fileName);
+    const QString path = PathAsOnDisk(fileName);
     if (!QFileInfo(path).isFile()) return {};
     const QByteArray content = ReadWholeFile(path);
     QImage picture = QImage::fromData(content);

@@ -44,7 +44,8 @@ void TPdfDlgBase::PrepareForEMail() {
     fld_PdfToWeb->hide();
     fld_DateienTrennen->setChecked(true);
     fld_DateienTrennen->setEnabled(false);
-    fld_Dateiname->SetDateiname(ShortenForEMail(fld_Dateiname->Dateiname(), ListTitle()));
+    fld_Dateiname->SetDateinameOrDocuments(
+        ShortenForEMail(fld_Dateiname->Dateiname(), ListTitle()));
 }
 
 QString TPdfDlgBase::ListTitle() const {
@@ -52,7 +53,7 @@ QString TPdfDlgBase::ListTitle() const {
 }
 
 void TPdfDlgBase::InitData() {
-    fld_Dateiname->SetDateiname(
+    fld_Dateiname->SetDateinameOrDocuments(
         LastOrProposedFile(Owner(), ListTitle(), ".pdf", layout_.PdfFileName));
     fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
     fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
@@ -74,12 +75,12 @@ void TPdfDlgBase::ValidateData() {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
-    if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
+    if (!fld_DateienTrennen->isChecked()) return CheckAndConfirmOverwrite(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
     // The question includes the main file, which gets the lists that have no groups. E-mails don't
     // need this file, since all their lists have groups.
     if (!IsSendEMail) files += name;
-    ConfirmOverwriteOrAbort(*this, files);
+    CheckAndConfirmOverwrite(*this, files);
 }
 
 void TPdfDlgBase::ConfirmSmallMargins() {

@@ -26,9 +26,9 @@ QPageLayout PdfPageLayout(const TReportLayouts& layout) {
             landscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()};
 }
 
-QString MainFileName(const TReportLayouts& layout) {
-    const QString name = NormalizePath(layout.PdfFileName);
-    const bool stamped = layout.PdfUniqueFileNames && IsFileName(name);
+QString BuildMainFileName(const TReportLayouts& layout) {
+    const QString name = ToForwardSlashes(layout.PdfFileName);
+    const bool stamped = layout.PdfUniqueFileNames && HasFileName(name);
     return stamped ? PrefixFileName(name, GetDateTimeStamp()) : name;
 }
 
@@ -67,7 +67,7 @@ struct TPdfSurface::TDocument {
 
 TPdfSurface::TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, const QString& title,
                          const QString& author)
-    : PdfMainDateiname(MainFileName(layout)),
+    : PdfMainDateiname(BuildMainFileName(layout)),
       owner_(layout.ReportForm),
       sheet_(PdfPageLayout(layout)),
       title_(title),
@@ -84,7 +84,7 @@ TPdfSurface::TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, co
 TPdfSurface::~TPdfSurface() = default;
 
 void TPdfSurface::Open(int steps) {
-    if (!IsFileName(PdfMainDateiname)) throw EFileError(NotSaved, PdfMainDateiname);
+    if (!HasFileName(PdfMainDateiname)) throw EFileError(NotSaved, PdfMainDateiname);
     box_ = TFormPtr(CreateForm<TZNFilePrintBox>(owner_, PdfMainDateiname, title_));
     box_->InitBar(1, std::max(1, steps));
     box_->Show();
@@ -95,9 +95,9 @@ void TPdfSurface::Step() {
 }
 
 void TPdfSurface::BeginNextFile(int headerIndex) {
-    if (document_) Save();
+    if (document_) FinishFile();
     file_ = {NumberedFileName(PdfMainDateiname, ++fileCount_), headerIndex};
-    if (box_) box_->ShowDatei(file_.FileName);
+    if (box_) box_->ShowDateiName(file_.FileName);
 }
 
 void TPdfSurface::NewPage() {
@@ -120,18 +120,18 @@ void TPdfSurface::Draw(TDrawing drawing) {
     drawing(document_->Painter);
 }
 
-void TPdfSurface::Save() {
+void TPdfSurface::FinishFile() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
     // Adds the file's name on the disk: if the output has replaced a file, upper and lower case may
     // differ from FileName.
-    written_.Add(FindPath(file_.FileName), file_.HeaderIndex);
+    written_.Add(PathAsOnDisk(file_.FileName), file_.HeaderIndex);
 }
 
 void TPdfSurface::Close() {
     if (!document_) NewPage();
-    Save();
+    FinishFile();
     if (fileCount_ > 0) DeleteNumberedFiles(PdfMainDateiname, fileCount_ + 1);
     box_.reset();
 }

@@ -26,7 +26,7 @@ public:
 
 private:
     struct TDocument;
-    void Save();
+    void FinishFile();
 
     const QPointer<QWidget> owner_;
     const QPageLayout sheet_;

@@ -89,7 +89,7 @@ void TPrinterDlgBase::LoadPrinterLists() {
                       fld_Orientation->currentIndex() == poLandscape);
     FillList(fld_DmPaper, lbl_DmPaper, GetPaperList(), layout_.DmPaper);
     FillList(fld_DmBin, lbl_DmBin, GetBinList(), layout_.DmBin);
-    btn_DruckerEinstellen->setEnabled(!GetDuplexList().empty() || !GetColorList().empty());
+    btn_DruckerEinstellen->setEnabled(!GetDuplexList().empty() || !GetColorModeList().empty());
     fld_Info->setText(GetPrinterPort());
     ApplyPrinterChoice();
 }
@@ -105,7 +105,7 @@ void TPrinterDlgBase::ApplyPrinterChoice() {
     ShowSizes();
 }
 
-QString TPrinterDlgBase::SheetSizeText() {
+QString TPrinterDlgBase::PrintableSizeText() {
     const TPrinterPage page = GetPrinterPage();
     return QString("%1 x %2")
         .arg(Rounded(page.Printable.width() / page.HorzFaktor))

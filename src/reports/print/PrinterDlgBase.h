@@ -28,7 +28,7 @@ protected:
     void ApplyPrinterChoice();
     virtual void ShowSizes() = 0;
     // Printable area of the current printer in mm, such as "202 x 289".
-    static QString SheetSizeText();
+    static QString PrintableSizeText();
 
     QHBoxLayout* InfoLine; // fld_Size is its last control
 

@@ -21,7 +21,7 @@ static void FillList(TZNCombobox* list, const std::vector<TPrinterChoice>& choic
 
 void TPrinterPropertiesForm::InitData() {
     FillList(fld_DmDuplex, GetDuplexList(), CurrentDuplex());
-    FillList(fld_DmColor, GetColorList(), CurrentColorMode());
+    FillList(fld_DmColor, GetColorModeList(), CurrentColorMode());
 }
 
 void TPrinterPropertiesForm::SaveData() {

@@ -15,7 +15,7 @@ TZNPrintDlgForm::TZNPrintDlgForm(QWidget* owner, TZNReportWriter& report)
     fld_DrSeitenTrennen = AddCheckbox(line, "fld_DrSeitenTrennen", "Seiten trennen");
     line->addStretch();
     line->addWidget(new TZNLabel("Kopien:"));
-    line->addWidget(fld_DrKopien = CreatePageSpinEdit("fld_DrKopien", 1));
+    line->addWidget(fld_DrKopien = CreateTwoDigitSpinEdit("fld_DrKopien", 1));
     Raender = new TMarginEdits("fld_Dr", "Raender in mm");
     group->Items->addWidget(Raender, 0, Qt::AlignHCenter);
 }
@@ -29,7 +29,7 @@ void TZNPrintDlgForm::InitData() {
 }
 
 void TZNPrintDlgForm::ShowSizes() {
-    fld_Size->setText(SheetSizeText() + ' ' + MLText("mm_Millimeter"));
+    fld_Size->setText(PrintableSizeText() + ' ' + MLText("mm_Millimeter"));
 }
 
 void TZNPrintDlgForm::ValidateData() {

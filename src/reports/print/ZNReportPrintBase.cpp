@@ -65,14 +65,14 @@ TZNReportPrintBase::TZNReportPrintBase(TZNReportWriter& report, TReportHead head
       Zeilen(report.ZeilenListe),
       FktStr(MLText(report.ListTitel)),
       head_(std::move(head)),
-      DatumStr(report.GetDatum()) {}
+      DatumStr(report.GetListDatumOrNow()) {}
 
 // --- Sizes ---
 
 void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& setup) {
     surface_ = &surface;
     prSeitentrennen = setup.Seitentrennen;
-    const int druckBreite = SetPrintArea(setup.Margins);
+    const int druckBreite = SetPrintAreaAndGetWidth(setup.Margins);
 
     const TZNFontMetrics standard = surface.Measure(ReportWriter.DefaultFont);
     ColW = Rounded(setup.Gap * standard.CharWidth / surface.PixelFaktor);
@@ -89,7 +89,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
 }
 
 // Calculates the report's area. The margins include what the printer can't reach.
-int TZNReportPrintBase::SetPrintArea(const QMargins& margins) {
+int TZNReportPrintBase::SetPrintAreaAndGetWidth(const QMargins& margins) {
     const QRect wanted = QRect(QPoint(), surface_->Paper).marginsRemoved(margins);
     const QRect area = wanted.intersected(surface_->Printable);
     if (!wanted.isValid() || area.isEmpty()) {
@@ -295,7 +295,7 @@ void TZNReportPrintBase::PrintContinuation() {
 void TZNReportPrintBase::RepeatGroupHeader() {
     const TRptLabelListe& header = ReportWriter.HeaderLabelListe;
     const QString forts = MLText("(Forts.)");
-    const TZNFont font = WithStyles(ReportWriter.DefaultFont, fsItalic);
+    const TZNFont font = WithAddedStyles(ReportWriter.DefaultFont, fsItalic);
     const int gap = surface_->ToUnits(ColW);
     const int left = surface_->ToUnits(header.GetPrinterGesamtBreite() - ColW) + 3 * gap;
     const int right = LineWakt - gap;
@@ -349,7 +349,7 @@ void TZNReportPrintBase::PrintLine(const TReportZeile& zeile, TFontStyles styles
     const int height = GetLineHeight(zeile.zTyp);
     const QRectF rect = surface_->ToPixels(QRect(prLRand, aktPosY, width, height));
     DrawOnCanvas(
-        [&zeile, rect, styles](TReportCanvas& canvas) { canvas.DrawLine(zeile, rect, styles); });
+        [&zeile, rect, styles](TReportCanvas& canvas) { canvas.DrawZeile(zeile, rect, styles); });
     aktPosY += height;
 }
 

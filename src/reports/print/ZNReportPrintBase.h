@@ -44,7 +44,8 @@ protected:
 private:
     class TCanvas;
 
-    int SetPrintArea(const QMargins& margins); // returns its width in tenths of a millimetre
+    int
+    SetPrintAreaAndGetWidth(const QMargins& margins); // returns its width in tenths of a millimetre
     void ConfirmIfTooWide(int druckBreite, int charWidth);
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }

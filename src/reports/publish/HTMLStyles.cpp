@@ -6,7 +6,7 @@ namespace {
 
 const char HeaderCSS[] = "background-color: #ebffeb; color: black; padding: 5px 3px 2px 3px; ";
 
-QString FontCSS(const TZNFont& font) {
+QString FontStyleAndColorCSS(const TZNFont& font) {
     TFontStyles styles;
     styles.setFlag(fsBold, font.Bold).setFlag(fsItalic, font.Italic);
     styles.setFlag(fsUnderline, font.Underline).setFlag(fsStrikeOut, font.StrikeOut);
@@ -104,6 +104,6 @@ TCellStyle GetCellStyle(const TRptLabel& column, int layout, int position) {
     if (!isHeader && !column.Font) return {.Id = AlignmentId(column.Format)};
     const QString id = QString("c%1%2").arg(layout).arg(position);
     QString css = isHeader ? HeaderCSS : "";
-    if (column.Font) css += FontCSS(*column.Font);
+    if (column.Font) css += FontStyleAndColorCSS(*column.Font);
     return {id, '#' + id + " { " + css + AlignmentCSS(column.Format) + '}'};
 }

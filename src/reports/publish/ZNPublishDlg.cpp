@@ -82,9 +82,9 @@ void TZNPublishForm::ValidateData() {
             // The style sheet beside the pages is overwritten too.
             files += page.dir().filePath(page.completeBaseName() + ".css");
         }
-        ConfirmOverwriteOrAbort(*this, files);
+        CheckAndConfirmOverwrite(*this, files);
     } else {
-        ConfirmOverwriteOrAbort(*this, {name});
+        CheckAndConfirmOverwrite(*this, {name});
     }
 }
 

@@ -62,7 +62,7 @@ void TZNReportHTML::CollectGroupsAndLinks() {
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {
-        WriteCaptions();
+        WriteCaptionTables();
         HTMLWriter.PrintBlankLine();
     }
     for (int i = 0; i < std::ssize(Zeilen); ++i) {
@@ -126,12 +126,12 @@ void TZNReportHTML::WriteHeader(int index) {
     }
     if (!group.Anchor.isEmpty()) HTMLWriter.PrintAnchor(group.Anchor);
     if (group.IsShown) HTMLWriter.PrintHeader(Zeilen[index].Zeilentext);
-    if (!ReportWriter.HeaderLabelListe.IsEmpty() && WriteCaptions() >= 2)
+    if (!ReportWriter.HeaderLabelListe.IsEmpty() && WriteCaptionTables() >= 2)
         HTMLWriter.PrintBlankLine();
 }
 
 // Writes a table for each layout that shows captions, and returns their number.
-int TZNReportHTML::WriteCaptions() {
+int TZNReportHTML::WriteCaptionTables() {
     int count = 0;
     for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {
         const TRptLabelListe& liste = ReportWriter.RptLabelListe[n];

@@ -31,7 +31,7 @@ private:
     void WritePages(TZNFilePrintBox& box);
     void WriteLine(int index);
     void WriteHeader(int index);
-    int WriteCaptions();
+    int WriteCaptionTables();
     void EndTable();
     void EndPage();
     void WriteMainPage();

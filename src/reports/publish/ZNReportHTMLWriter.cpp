@@ -28,7 +28,7 @@ bool StaysOnOneLine(const TRptLabel& column) {
     return std::ranges::count(NoBreakFelder, column.FeldId) > 0;
 }
 
-QString RelativeFileUrl(const QString& fileName) {
+QString UrlInSameFolder(const QString& fileName) {
     return QUrl::toPercentEncoding(QFileInfo(fileName).fileName());
 }
 
@@ -46,7 +46,7 @@ struct TField {
     QString HTML, StyleAttribute;
 };
 
-QString MainFileName(const TZNReportWriter& report) {
+QString BuildMainFileName(const TZNReportWriter& report) {
     if (!report.PublishUniqueFileNames) return report.HTMLFileName;
     return PrefixFileName(report.HTMLFileName, GetDateTimeStamp());
 }
@@ -60,11 +60,11 @@ QString StyleFileName(const TZNReportWriter& report, const QString& mainFileName
 } // namespace
 
 TZNReportHTMLWriter::TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TReportHead head)
-    : HTMLMainDateiName(MainFileName(reportWriter)),
+    : HTMLMainDateiName(BuildMainFileName(reportWriter)),
       CSSDateiName(StyleFileName(reportWriter, HTMLMainDateiName)),
       ReportWriter(reportWriter),
       Head(std::move(head)),
-      DatumStr(reportWriter.GetDatum()),
+      DatumStr(reportWriter.GetListDatumOrNow()),
       HTMLZoomFaktor(100.0 / std::max(1, reportWriter.ZoomFaktor) * PageFontSize /
                      std::max(1, reportWriter.DefaultFont.Size)),
       HTMLBreite(static_cast<int>(reportWriter.maxZeilenBreite * HTMLZoomFaktor) + 1),
@@ -92,7 +92,7 @@ int TZNReportHTMLWriter::ColumnWidth(const TColumn& column) const {
 
 // --- Files ---
 
-void TZNReportHTMLWriter::WriteHeadStart(const QString& fileName) {
+void TZNReportHTMLWriter::BeginFileAndHead(const QString& fileName) {
     HTMLDatei.FileName = fileName;
     HTMLDatei.Text.clear();
     HTMLDatei.WriteLine(R"(<!DOCTYPE HTML PUBLIC "-//W3C//DTD HTML 4.01//EN" )"
@@ -128,7 +128,7 @@ void TZNReportHTMLWriter::WriteCSSDatei() const {
 }
 
 void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
-    WriteHeadStart(fileName);
+    BeginFileAndHead(fileName);
     HTMLDatei.WriteLine(R"(<meta http-equiv="content-type" content="text/html; charset=)" +
                         GetXMLEncoding(ReportWriter.HTMLExportUTF8) + "\">");
     HTMLDatei.WriteLine(RobotsLine);
@@ -140,7 +140,7 @@ void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
         HTMLDatei.WriteLine("</style>");
     } else {
         HTMLDatei.WriteLine(R"(<link rel="stylesheet" type="text/css" href=")" +
-                            RelativeFileUrl(CSSDateiName) + "\">");
+                            UrlInSameFolder(CSSDateiName) + "\">");
     }
     WriteTitleAndBodyStart();
     WriteReportTop();
@@ -174,9 +174,9 @@ void TZNReportHTMLWriter::PrintDateiEnde() {
 }
 
 void TZNReportHTMLWriter::PrintAutoLink(const QString& target) {
-    WriteHeadStart(HTMLMainDateiName);
+    BeginFileAndHead(HTMLMainDateiName);
     HTMLDatei.WriteLine(RobotsLine);
-    HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + RelativeFileUrl(target) +
+    HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + UrlInSameFolder(target) +
                         "\">");
     WriteTitleAndBodyStart();
     PrintDateiEnde();
@@ -192,7 +192,7 @@ void TZNReportHTMLWriter::WriteRowEnd() {
     HTMLDatei.WriteLine("</tr>");
 }
 
-const char* TZNReportHTMLWriter::NextRowId() {
+const char* TZNReportHTMLWriter::NextRowColorId() {
     return ++tblAnz % 2 == 0 && ReportWriter.HTMLColorEven ? "ev" : nullptr;
 }
 
@@ -261,7 +261,7 @@ void TZNReportHTMLWriter::PrintBackLink() {
                             .arg(WidthOnScreen(Columns[HeaderLayout])));
     WriteRowStart();
     WriteCell(
-        HtmlLink(RelativeFileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))),
+        HtmlLink(UrlInSameFolder(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))),
         {}, {}, true);
     WriteRowEnd();
     HTMLDatei.WriteLine("</table>");
@@ -273,7 +273,7 @@ void TZNReportHTMLWriter::PrintLinkLeiste(bool fileLinks, const QString& caption
     HTMLDatei.WriteLine(R"(<div id="navigation"><span id=navcaption>)" + XMLEscape(caption) +
                         R"(</span><table style="table-layout:auto;">)");
     for (const THTMLLink& link : links) {
-        const QString url = fileLinks ? RelativeFileUrl(link.Target) : '#' + XMLEscape(link.Target);
+        const QString url = fileLinks ? UrlInSameFolder(link.Target) : '#' + XMLEscape(link.Target);
         HTMLDatei.WriteLine("<tr><td>" + HtmlLink(url, XMLEscape(link.Caption)) + "</td></tr>");
     }
     HTMLDatei.WriteLine("</table></div>");
@@ -303,11 +303,11 @@ void TZNReportHTMLWriter::PrintLinkTable(const std::vector<THTMLLink>& links) {
 
 void TZNReportHTMLWriter::PrintLinkRecord(const THTMLLink& link) {
     const QStringList fields = link.Caption.split('\t');
-    WriteRowStart(NextRowId());
+    WriteRowStart(NextRowColorId());
     for (const TColumn& column : Columns[HeaderLayout]) {
         const TField field(fields.value(column.Index), AlignmentCSS(column.Label.Format));
         WriteCell(field.HTML.isEmpty() ? QString()
-                                       : HtmlLink(RelativeFileUrl(link.Target), field.HTML),
+                                       : HtmlLink(UrlInSameFolder(link.Target), field.HTML),
                   {}, field.StyleAttribute, StaysOnOneLine(column.Label));
     }
     WriteRowEnd();
@@ -339,7 +339,7 @@ void TZNReportHTMLWriter::PrintRecord(int n, const TReportZeile& zeile) {
         WriteRowStart("fix");
         tblAnz = 0;
     } else {
-        WriteRowStart(NextRowId());
+        WriteRowStart(NextRowColorId());
     }
     const QStringList fields = zeile.Zeilentext.split('\t');
     const TColumns& columns = Columns[n];

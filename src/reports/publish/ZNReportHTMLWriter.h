@@ -57,13 +57,13 @@ private:
     static int WidthOnScreen(const TColumns& columns);
     int ColumnWidth(const TColumn& column) const;
 
-    void WriteHeadStart(const QString& fileName);
+    void BeginFileAndHead(const QString& fileName);
     void WriteTitleAndBodyStart();
     void WriteStyleSheet(TTextWriter& file) const;
     void WriteReportTop();
     void WriteRowStart(const char* id = nullptr);
     void WriteRowEnd();
-    const char* NextRowId();
+    const char* NextRowColorId();
     void WriteCell(const QString& html, const QString& id, const QString& attributes, bool nobr);
     void WriteCaption(const TColumn& column, const QString& caption,
                       const QString& attributes = {});

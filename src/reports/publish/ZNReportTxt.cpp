@@ -90,7 +90,7 @@ void TZNReportTxt::Print() {
     if (ReportWriter.PublishUniqueFileNames) {
         // Creates an empty file without the time stamp in its name, so that the file dialog offers
         // this name again.
-        if (!QFileInfo::exists(FindPath(file.FileName))) file.Save();
+        if (!QFileInfo::exists(PathAsOnDisk(file.FileName))) file.Save();
         file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
     }
 
@@ -117,7 +117,7 @@ QString TZNReportTxt::JustifyLine(const QString& left, const QString& right) con
 
 void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine(QString(ZeilenBreite, '-'));
-    file.WriteLine(JustifyLine(Head.WKStr, ReportWriter.GetDatum()));
+    file.WriteLine(JustifyLine(Head.WKStr, ReportWriter.GetListDatumOrNow()));
     if (Head.PrintExtraLine2) file.WriteLine(JustifyLine(Head.L2LeftStr, Head.L2RightStr));
     file.WriteLine(ReportWriter.ListTitel);
     const QString program = MLText(GetProgCaption());

@@ -124,7 +124,7 @@ void TOLRptWKReparierenBaseForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();
     ReportWriter.ClearReport();
-    ShowGridText(
+    ShowInstruction(
         "Sie koennen versuchen, Ihre Daten selbst zu reparieren.\\\\nKlicken Sie auf Start!");
 }
 
@@ -219,7 +219,7 @@ void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
 
 void TOLRptWKReparierenBaseForm::ReplaceOldTables(TTableRepair& repair) {
     StepProgress({});
-    const QString oldVerz = repair.ReplaceOldTables();
+    const QString oldVerz = repair.ReplaceOldTablesOrAbort();
     StepProgress({});
     ReportWriter.WriteLog(
         MLText("Die alten Dateien bleiben in diesem Ordner, bis Sie ihn loeschen:"));

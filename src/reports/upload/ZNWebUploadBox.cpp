@@ -62,7 +62,7 @@ void TZNWebUploadBox::TRun::Step(const QString& status, const std::function<void
         box_->ShowProgress(0, 0);
     }
     const TAttendedScope otherWindows;
-    TWorker(job, [this] { Cancel(); }).Await();
+    TWorker(job, [this] { Cancel(); }).ProcessEventsUntilDone();
 }
 
 void TZNWebUploadBox::TRun::Execute() {

@@ -30,7 +30,7 @@ void TBaseReportForm::InitForm() {
     HelpContext = 10100;
 }
 
-void TBaseReportForm::PrepareFrame() {
+void TBaseReportForm::HideEmptyPanelsAndNameIniFile() {
     DefineLabelFields();
     const auto isEmpty = [](const QLayout* items) {
         for (int i = 0; i < items->count(); ++i) {
@@ -43,15 +43,15 @@ void TBaseReportForm::PrepareFrame() {
     if (isEmpty(gb_Settings->Items)) gb_Settings->hide();
     if (isEmpty(tbReportLeft->Items)) spReportLeft->hide();
     if (tvReportAuswahl->ColumnCount() == 0) spAuswahl->hide();
-    if (!spAuswahl->isHidden()) AttachGrid(*ReportAuswahlGrid);
+    if (!spAuswahl->isHidden()) PersistGridLayout(*ReportAuswahlGrid);
     miAuswahlGridLayout->setVisible(!spAuswahl->isHidden());
     // Keeps the name of the settings file when the window switches to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
 }
 
 void TBaseReportForm::ReadLayouts() {
-    if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayouts();
-    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayouts();
+    if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayoutsOrAbort();
+    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayoutsOrAbort();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
 
     fld_KatTyp->ClearCheckItems();
@@ -64,8 +64,8 @@ void TBaseReportForm::ReadLayouts() {
 }
 
 void TBaseReportForm::InsertNewShippedLayouts() {
-    if (reportLayouts_.InsertNewShippedLayouts()) ReadReportLayout();
-    if (HasLabels(*this) && labelLayouts_.InsertNewShippedLayouts()) ReadLabelLayout();
+    if (reportLayouts_.InsertAndReportNewLayouts()) ReadReportLayout();
+    if (HasLabels(*this) && labelLayouts_.InsertAndReportNewLayouts()) ReadLabelLayout();
 }
 
 bool TBaseReportForm::ReadReportLayout() {
@@ -110,9 +110,10 @@ void TBaseReportForm::ReopenTables() {
     if (AuswahlVisible) ReopenAuswahl();
 }
 
-void TBaseReportForm::CloseData() {
+void TBaseReportForm::SaveSettingsAndCloseTables() {
     RunQuietly(this, [this] { SaveLayoutGeneral(); });
-    if (AuswahlVisible) RunQuietly(this, [this] { RunIfImplemented([this] { CloseAuswahl(); }); });
+    if (AuswahlVisible)
+        RunQuietly(this, [this] { RunOrShowUnimplemented([this] { CloseAuswahl(); }); });
     for (TKarteiTable* table : permanentTables_) CloseTable(*table);
 }
 

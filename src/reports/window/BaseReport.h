@@ -273,7 +273,7 @@ protected:
     void OpenPermanentTable(TKarteiTable& table);
     void RegisterWindow() { UpdateFensterListeCaption(); }
     // Show a text (German, for MLText) or one of the usual hints until a report is built.
-    void ShowGridText(const QString& text);
+    void ShowInstruction(const QString& text);
     void ShowGridHint(bool refreshing);
     void ShowStatusHint(const QString& text); // German, for MLText
     void SetGeaendertText(const QString& text) { ShowText(stf_Geaendert, text); }
@@ -336,7 +336,7 @@ private:
     };
     // Runs a step of the report. Shows an error if the derived window doesn't override the function
     // for it.
-    void RunIfImplemented(const std::function<void()>& step);
+    void RunOrShowUnimplemented(const std::function<void()>& step);
 
     // --- Building the frame: BaseReportFrame.cpp ---
     static const TReportLayoutBox::TTexts ReportLayoutTexts, LabelLayoutTexts;
@@ -344,20 +344,20 @@ private:
                          const QString& hint, int image, std::function<void()> click);
     TZNMenuItem* AddLayoutItem(const char* name, const QString& caption, const QString& hint,
                                int image, std::function<void()> click);
-    TZNMenuPanel* AddLayoutNamen(const char* name, TZNCombobox* namen, const QString& hint,
-                                 std::function<void()> change);
+    TZNMenuPanel* AddLayoutNamenPanel(const char* name, TZNCombobox* namen, const QString& hint,
+                                      std::function<void()> change);
     void BuildReportMenue();
     void BuildMailMenue();
     void BuildLayoutMenue();
     void BuildLabelLayoutMenue();
     void BuildWorkArea();
-    void BuildAuswahl();
+    void BuildAuswahlSlider();
     void BuildAuswahlGrid();
     void BuildAuswahlMenues();
     void BuildViewMenue();
 
     // --- The steps of TFensterForm: BaseReport.cpp ---
-    void PrepareFrame() override;
+    void HideEmptyPanelsAndNameIniFile() override;
     void ReadLayouts() override;
     void OpenData() override;
     void AfterOpening() override { CreateObjects(); }
@@ -367,7 +367,7 @@ private:
     void BecameVisible() override;
     void ZeitFormatChanged() override { ApplyZeitFormat(); }
     void Rescale(int dpi) override;
-    void CloseData() override;
+    void SaveSettingsAndCloseTables() override;
     const char* CreationErrorText() const override;
     const QString& IniDateiName() const override { return ReportIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override;
@@ -378,7 +378,7 @@ private:
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
-    void WriteEmptyListNote();
+    void WriteNoteIfListIsEmpty();
     void ShowUnsavedInputHint();
     void HandleLayoutChange();
 
@@ -391,14 +391,14 @@ private:
     void SelectKeysOrAll(const QSet<QString>& keys);
     void ReopenAuswahl();
     void RefreshAuswahl();
-    void RefreshRowsForBuild();
+    void RefreshRowsOrAbort();
     void btn_RefreshAuswahlClick();
     void btn_AllesClick();
     void fld_KatTypCloseUp();
     void miRestoreAuswahlGridClick();
 
     // --- Outputs: BaseReportOutputs.cpp ---
-    bool RunOutput(TReportOutput output, const TZNMenuItem& item);
+    bool RunOutputOrShowMissing(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 
     std::function<QString()> csvHeader_;

@@ -79,7 +79,7 @@ void TBaseReportForm::ShowAuswahlCount(bool updatesAllSelected) {
         fld_Anz->SetCaption({});
         return;
     }
-    if (updatesAllSelected) tvReportAuswahl->UpdateAllSelected();
+    if (updatesAllSelected) tvReportAuswahl->UnsetAllSelectedIfPartial();
     const QString count =
         QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
     fld_Anz->SetCaption(count);
@@ -146,11 +146,11 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 
 // Reads the selection's rows again before each build, since clubs and teams may have been added or
 // renamed. Protocols keep their rows.
-void TBaseReportForm::RefreshRowsForBuild() {
+void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
-    tvReportAuswahl->UpdateAllSelected();
+    tvReportAuswahl->UnsetAllSelectedIfPartial();
     // If this fails, keeps the old rows. Errors of the tables are reported when the report is
     // built.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });

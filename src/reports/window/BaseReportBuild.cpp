@@ -49,7 +49,7 @@ void TBaseReportForm::EnableControls(bool enable) {
     ProcessMessages();
 }
 
-void TBaseReportForm::RunIfImplemented(const std::function<void()>& step) {
+void TBaseReportForm::RunOrShowUnimplemented(const std::function<void()>& step) {
     try {
         step();
     } catch (const EAbstractError& error) {
@@ -64,7 +64,7 @@ void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenTables();
-    RefreshRowsForBuild();
+    RefreshRowsOrAbort();
     DoRefresh();
 }
 
@@ -72,7 +72,7 @@ TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) 
     if (Creating || Closing || !isEnabled_) return {.Ok = false};
     return RunUnattended(lockWait, [this] {
         ReopenTables();
-        RefreshRowsForBuild();
+        RefreshRowsOrAbort();
         DoRefresh();
     });
 }
@@ -141,17 +141,17 @@ bool TBaseReportForm::CheckLongReport() {
     return false;
 }
 
-void TBaseReportForm::ShowGridText(const QString& text) {
-    ReportGrid->SetTextStyle(HintColor, false);
+void TBaseReportForm::ShowInstruction(const QString& text) {
+    ReportGrid->SetHintTextStyle(HintColor, false);
     ReportGrid->fld_Text->setText(MLText(text));
 }
 
 void TBaseReportForm::ShowGridHint(bool refreshing) {
     if (!refreshing) {
-        ShowGridText("Treffen Sie Ihre Auswahl.\\\\nKlicken Sie dann auf Aktualisieren!");
+        ShowInstruction("Treffen Sie Ihre Auswahl.\\\\nKlicken Sie dann auf Aktualisieren!");
         return;
     }
-    ReportGrid->SetTextStyle(BusyColor, true);
+    ReportGrid->SetHintTextStyle(BusyColor, true);
     ReportGrid->fld_Text->setText(MLText("Aktualisiere..."));
 }
 
@@ -175,7 +175,7 @@ void TBaseReportForm::RefreshReport() {
             WriteErrorLine("Fehler");
             error = std::current_exception();
         }
-        Guarded([this] { RunIfImplemented([this] { CloseTables(); }); });
+        Guarded([this] { RunOrShowUnimplemented([this] { CloseTables(); }); });
         ReportWriter.EndUpdate();
         Guarded([this] { AfterRefresh(); });
     }
@@ -196,13 +196,13 @@ void TBaseReportForm::WriteReport() {
     }
     ReportWriter.ListDatum = IsAppendingReport ? QString() : GetDateTimeText();
     bool opened = false;
-    RunIfImplemented([&] {
+    RunOrShowUnimplemented([&] {
         OpenTables();
         opened = true;
     });
     if (!opened) return;
     BeforeWrite();
-    RunIfImplemented([this] {
+    RunOrShowUnimplemented([this] {
         if (AuswahlVisible) {
             WriteSelectedRecords();
         } else {
@@ -212,7 +212,7 @@ void TBaseReportForm::WriteReport() {
     AfterWrite();
     isComplete_ = true;
     if (!CanAutoRefresh() && !IsAutoReport) return;
-    WriteEmptyListNote();
+    WriteNoteIfListIsEmpty();
     ShowUnsavedInputHint();
 }
 
@@ -234,7 +234,7 @@ void TBaseReportForm::ShowUnsavedInputHint() {
 }
 
 // Tells the readers of a printed sheet that the empty list isn't an error.
-void TBaseReportForm::WriteEmptyListNote() {
+void TBaseReportForm::WriteNoteIfListIsEmpty() {
     const auto isText = [](const TReportZeile& zeile) {
         return zeile.zTyp == ztHeader || zeile.zTyp == ztLog || zeile.zTyp > ztListe;
     };

@@ -63,7 +63,7 @@ TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
     BuildLayoutMenue();
     BuildLabelLayoutMenue();
     BuildWorkArea();
-    BuildAuswahl();
+    BuildAuswahlSlider();
     BuildAuswahlGrid();
     ReportStatusLine = AddStatusLine("ReportStatusLine");
     ReportStatusLine->hide();
@@ -127,8 +127,9 @@ TZNMenuItem* TBaseReportForm::AddLayoutItem(const char* name, const QString& cap
     return item;
 }
 
-TZNMenuPanel* TBaseReportForm::AddLayoutNamen(const char* name, TZNCombobox* namen,
-                                              const QString& hint, std::function<void()> change) {
+TZNMenuPanel* TBaseReportForm::AddLayoutNamenPanel(const char* name, TZNCombobox* namen,
+                                                   const QString& hint,
+                                                   std::function<void()> change) {
     TZNMenuPanel* panel = AddBarPanel(mnReportLayoutMenue, name);
     namen->setToolTip(hint);
     namen->setFixedWidth(LayoutNameWidth);
@@ -140,23 +141,23 @@ TZNMenuPanel* TBaseReportForm::AddLayoutNamen(const char* name, TZNCombobox* nam
 void TBaseReportForm::BuildLayoutMenue() {
     mnReportLayoutMenue = Named("mnReportLayoutMenue", new TZNMenuBar(this));
     MainLayout->addWidget(mnReportLayoutMenue);
-    mpReportLayout =
-        AddLayoutNamen("mpReportLayout", fld_LayoutNamen, "Ausgewaehltes Berichtslayout", [this] {
-            reportLayouts_.SwitchToChosenLayout();
-            HandleLayoutChange();
-        });
+    mpReportLayout = AddLayoutNamenPanel("mpReportLayout", fld_LayoutNamen,
+                                         "Ausgewaehltes Berichtslayout", [this] {
+                                             reportLayouts_.SwitchToChosenLayout();
+                                             HandleLayoutChange();
+                                         });
     fld_ZoomFaktor = Named("fld_ZoomFaktor", new TZNSpinEdit);
     fld_ZoomFaktor->setToolTip("Zoom in %");
     fld_ZoomFaktor->setFixedWidth(ZoomWidth);
-    fld_ZoomFaktor->SetPrefix("%", true);
+    fld_ZoomFaktor->SetWordBesideNumber("%", true);
     fld_ZoomFaktor->SetRange(0, MaxZoom, ZoomStep);
     fld_ZoomFaktor->OnChange = [this] { fld_ZoomFaktorChange(); };
     mpReportLayout->Items->addWidget(fld_ZoomFaktor, 0, Qt::AlignVCenter);
 
     miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
-        reportLayouts_.RefreshLayout(); // another window may have changed the same layout
-        if (!RunOutput(roEditLayout, *miLayout)) return;
-        reportLayouts_.RefreshLayout();
+        reportLayouts_.RefreshOrUseFirstLayout(); // another window may have changed the same layout
+        if (!RunOutputOrShowMissing(roEditLayout, *miLayout)) return;
+        reportLayouts_.RefreshOrUseFirstLayout();
         HandleLayoutChange();
     });
     miAddLayout = AddLayoutItem("miAddLayout", "Neu", "Berichtslayout hinzufuegen", 10,
@@ -186,12 +187,13 @@ void TBaseReportForm::BuildLabelLayoutMenue() {
                                      [this] { labelLayouts_.AddNewLayout(); });
     miLabelLayout =
         AddLayoutItem("miLabelLayout", "Bearbeiten", "Etikettenlayout anpassen", 9, [this] {
-            labelLayouts_.RefreshLayout();
-            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.RefreshLayout();
+            labelLayouts_.RefreshOrUseFirstLayout();
+            if (RunOutputOrShowMissing(roEditLabelLayout, *miLabelLayout))
+                labelLayouts_.RefreshOrUseFirstLayout();
         });
     mpLabelLayout =
-        AddLayoutNamen("mpLabelLayout", fld_LabelLayoutNamen, "Ausgewaehltes Etikettenlayout",
-                       [this] { labelLayouts_.SwitchToChosenLayout(); });
+        AddLayoutNamenPanel("mpLabelLayout", fld_LabelLayoutNamen, "Ausgewaehltes Etikettenlayout",
+                            [this] { labelLayouts_.SwitchToChosenLayout(); });
 }
 
 // --- Work area ---
@@ -210,7 +212,7 @@ void TBaseReportForm::BuildWorkArea() {
     WorkPanel->Items->addWidget(BottomPanel);
 }
 
-void TBaseReportForm::BuildAuswahl() {
+void TBaseReportForm::BuildAuswahlSlider() {
     spAuswahl = AddBottomSlider("spAuswahl", LeastAuswahlHeight, AuswahlHeight);
     spAuswahl->SetCaption("Auswahl");
 

@@ -20,7 +20,7 @@ const TReportOutputHandler& GetReportOutput(TReportOutput output) {
     return OutputHandler(output);
 }
 
-bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
+bool TBaseReportForm::RunOutputOrShowMissing(TReportOutput output, const TZNMenuItem& item) {
     const TReportOutputHandler& run = GetReportOutput(output);
     if (run) {
         run(*this);
@@ -51,45 +51,45 @@ void TBaseReportForm::miExportClick() {
 }
 
 void TBaseReportForm::DoPrint() {
-    RunOutput(roPrint, *miDrucker);
+    RunOutputOrShowMissing(roPrint, *miDrucker);
 }
 
 void TBaseReportForm::DoPdf() {
-    RunOutput(roPdf, *miPdf);
+    RunOutputOrShowMissing(roPdf, *miPdf);
 }
 
 void TBaseReportForm::DoPublish() {
-    RunOutput(roPublish, *miPublish);
+    RunOutputOrShowMissing(roPublish, *miPublish);
 }
 
 void TBaseReportForm::DoExport() {
-    RunOutput(roExport, *miExport);
+    RunOutputOrShowMissing(roExport, *miExport);
 }
 
 void TBaseReportForm::WriteExportFile() {
-    RunOutput(roExportFile, *miExport);
+    RunOutputOrShowMissing(roExportFile, *miExport);
 }
 
 void TBaseReportForm::DoLabels() {
-    RunOutput(roLabels, *miLabel);
+    RunOutputOrShowMissing(roLabels, *miLabel);
 }
 
 void TBaseReportForm::DoKombiLabels() {
-    RunOutput(roKombiLabels, *miLabel);
+    RunOutputOrShowMissing(roKombiLabels, *miLabel);
 }
 
 void TBaseReportForm::DoLabelsPdf() {
-    RunOutput(roLabelsPdf, *miLabelPdf);
+    RunOutputOrShowMissing(roLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::DoKombiLabelsPdf() {
-    RunOutput(roKombiLabelsPdf, *miLabelPdf);
+    RunOutputOrShowMissing(roKombiLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::SendEMails() {
     ReportWriter.UploadFiles.clear();
     LabelLayout.UploadFiles.clear();
-    RunOutput(roSendEMails, *miSendEMails);
+    RunOutputOrShowMissing(roSendEMails, *miSendEMails);
 }
 
 // --- Labels ---

@@ -73,11 +73,11 @@ void TBaseReportForm::InsertNewLayouts(bool toVariant, int reportIdOff, int labe
     SaveLayoutGeneral();
     if (reportIdOff != reportIdOn) {
         ReportWriter.SetReportId(toVariant ? reportIdOn : reportIdOff);
-        if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayouts();
+        if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayoutsOrAbort();
     }
     if (labelIdOff != labelIdOn) {
         LabelLayout.SetReportId(toVariant ? labelIdOn : labelIdOff);
-        if (!ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayouts();
+        if (!ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayoutsOrAbort();
         LabelLayout.DefListe.clear();
         DefineLabelFields();
     }

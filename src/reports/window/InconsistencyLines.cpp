@@ -10,7 +10,7 @@
 void WriteInconsistencies(TZNReportWriter& writer, bool hasOtherFehler) {
     const TLostRunners lost = FindLostRunners(AktWK()->aktWKVerz);
     QStringList all = lost.MissingKatAndClubLines();
-    for (const QString& line : lost.TeamLines()) {
+    for (const QString& line : lost.IncompleteTeamLines()) {
         all += line + " (" + MLText("Reparieren") + ')';
     }
     for (const TInconsistency& each : FindInconsistencies(ReadWKSnapshot(*AktWK()))) {

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-QString TListStyle::ZeitText(int wert) const {
+QString TListFormats::ZeitText(int wert) const {
     TWKZeit zeit = Anzeige;
     zeit.Wert = wert;
     return zeit.RptText();
@@ -43,20 +43,20 @@ TListValue CrossIfTrue(TDataSet& table, const QString& field) {
 }
 
 TListValue MoneyText(TDataSet& table, const QString& field) {
-    return [value = KeyFromField(table, field)](const TListStyle& style) {
-        return ZahlFeldToRptStr(value(), true, !style.IsLabel);
+    return [value = KeyFromField(table, field)](const TListFormats& formats) {
+        return ZahlFeldToRptStr(value(), true, !formats.IsLabel);
     };
 }
 
 TListValue ZeitValue(TDataSet& table, const QString& field) {
-    return [value = KeyFromField(table, field)](const TListStyle& style) {
+    return [value = KeyFromField(table, field)](const TListFormats& formats) {
         const QVariant zeit = value();
-        return style.ZeitText(zeit.isNull() ? Zeit::Keine : zeit.toInt());
+        return formats.ZeitText(zeit.isNull() ? Zeit::Keine : zeit.toInt());
     };
 }
 
 TListValue PersonName(TDataSet& table) {
-    return [&table](const TListStyle& style) { return GetNameStr(table, style.NameLayout); };
+    return [&table](const TListFormats& formats) { return GetNameStr(table, formats.NameLayout); };
 }
 
 // --- Fields ---
@@ -66,8 +66,9 @@ TListField::TListField(TFeld feld, TListValue value)
       Define([feld](ILabelFieldDefs& defs) {
           if (*feld.Caption) defs.InsertFeldDefs({feld});
       }),
-      Write([feld, value = std::move(value)](ILabelFields& to, const TListStyle& style, int index) {
-          to.WriteFeld(value(style), feld, index);
+      Write([feld, value = std::move(value)](ILabelFields& to, const TListFormats& formats,
+                                             int index) {
+          to.WriteFeld(value(formats), feld, index);
       }) {}
 
 TListField::TListField(TDefine define, TWrite write)
@@ -122,9 +123,9 @@ std::vector<int> TListFields::FieldIds() const {
     return ids;
 }
 
-void TListFields::Write(ILabelFields& to, const TListStyle& style, int index) const {
+void TListFields::Write(ILabelFields& to, const TListFormats& formats, int index) const {
     TGroupFieldFilter rest(*this, to);
     for (const TListField& field : fields_) {
-        field.Write(field.FeldId == TListField::Group ? rest : to, style, index);
+        field.Write(field.FeldId == TListField::Group ? rest : to, formats, index);
     }
 }

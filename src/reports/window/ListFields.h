@@ -21,7 +21,7 @@
 class TDataSet;
 
 // The formats of values in a window.
-struct TListStyle {
+struct TListFormats {
     bool IsLabel = false;
     int NameLayout = 0;
     TWKZeit Anzeige; // time format, zero time, and whether clock times are shown
@@ -29,18 +29,18 @@ struct TListStyle {
     QString ZeitText(int wert) const; // formats a moment, such as a start
 };
 
-// A function that creates the text of a field, with or without a TListStyle parameter.
+// A function that creates the text of a field, with or without a TListFormats parameter.
 class TListValue {
 public:
-    template <std::invocable<const TListStyle&> Function>
+    template <std::invocable<const TListFormats&> Function>
     TListValue(Function text) : text_(std::move(text)) {}
     template <std::invocable Function>
-    TListValue(Function text) : text_([text](const TListStyle&) { return text(); }) {}
+    TListValue(Function text) : text_([text](const TListFormats&) { return text(); }) {}
 
-    QString operator()(const TListStyle& style) const { return text_(style); }
+    QString operator()(const TListFormats& formats) const { return text_(formats); }
 
 private:
-    std::function<QString(const TListStyle&)> text_;
+    std::function<QString(const TListFormats&)> text_;
 };
 
 // --- Fields of tables as texts. Null becomes an empty text ---
@@ -63,7 +63,7 @@ TListKey KeyFromField(TDataSet& table, const QString& field);
 // A single field, or a group of fields that functions of data/export define and write together.
 struct TListField {
     using TDefine = std::function<void(ILabelFieldDefs& defs)>;
-    using TWrite = std::function<void(ILabelFields& to, const TListStyle& style, int index)>;
+    using TWrite = std::function<void(ILabelFields& to, const TListFormats& formats, int index)>;
 
     TListField(TFeld feld, TListValue value); // a field without a caption isn't offered for labels
     TListField(TDefine define, TWrite write);
@@ -84,7 +84,7 @@ public:
     std::vector<int> FieldIds() const; // without the fields of groups
     // With an index n above 0, writes only the nth field of each id on a label, or nth column of a
     // series.
-    void Write(ILabelFields& to, const TListStyle& style, int index = 0) const;
+    void Write(ILabelFields& to, const TListFormats& formats, int index = 0) const;
 
 private:
     class TGroupFieldFilter;

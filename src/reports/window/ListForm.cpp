@@ -98,7 +98,7 @@ void TListForm::AddJoin(TDataSet& table, const QString& keyField, TListKey key) 
 }
 
 bool TListForm::LocateRecord(int idNr) {
-    if (!records_.Table) throw EAbstractError("FindRecord");
+    if (!records_.Table) throw EAbstractError("LocateRecord");
     return records_.Table->Locate(records_.KeyField, idNr) && LocateJoinedRecords();
 }
 
@@ -177,7 +177,7 @@ void TListForm::FillAuswahl() {
     clearOnError.dismiss();
 }
 
-void TListForm::EnableOhneVereinRow() {
+void TListForm::DefineOhneVereinRow() {
     memAuswahl_ =
         std::make_unique<TMemTable>("AuswMem", std::vector<TFieldDef>{{Club::ClubNr, ftInteger},
                                                                       {Club::Abk, ftString},
@@ -265,7 +265,7 @@ void TListForm::Fields(const std::vector<TListField>& fields) {
     Label().Add(fields);
 }
 
-TListStyle TListForm::Style() const {
+TListFormats TListForm::Formats() const {
     return {.NameLayout = fld_NameLayout->NameLayout(),
             .Anzeige = TWKZeit().Init(Zeit::Keine, fld_ZeitFormat->WKZeitFormat(),
                                       AktWK() ? AktWK()->NullZeit : 0, fld_ZeitAbs->WKZeitAbs())};
@@ -273,7 +273,7 @@ TListStyle TListForm::Style() const {
 
 TReportFelder TListForm::BuildLine(int layout) {
     TReportFelder zeile(ReportWriter, layout);
-    Line(layout).Write(zeile, Style());
+    Line(layout).Write(zeile, Formats());
     return zeile;
 }
 
@@ -307,9 +307,9 @@ void TListForm::DefineLabelFields() {
 }
 
 void TListForm::WriteOnLabel(const TListFields& fields, int index) {
-    TListStyle style = Style();
-    style.IsLabel = true;
-    fields.Write(*LabelPrintout, style, index);
+    TListFormats formats = Formats();
+    formats.IsLabel = true;
+    fields.Write(*LabelPrintout, formats, index);
 }
 
 void TListForm::WriteLabelFields(int idNr) {

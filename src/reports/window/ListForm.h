@@ -86,7 +86,7 @@ protected:
                                 const std::vector<TGridColumnDef>& columns);
     // Call this after defining a selection of clubs. Adds a row for teams without a club, if there
     // are any. WriteRecord() gets the number NoClubGroupNr for this row (data/race/ListClub.h).
-    void EnableOhneVereinRow();
+    void DefineOhneVereinRow();
     // The column contains SortLNr, and is shown as "2" or "*2".
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the
@@ -132,7 +132,7 @@ protected:
     // it to the report.
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
-    TListStyle Style() const;
+    TListFormats Formats() const;
 
     // --- Hooks of the base ---
 

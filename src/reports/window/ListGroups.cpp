@@ -9,21 +9,21 @@
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv) {
     return {[isArchiv](ILabelFieldDefs& defs) { KatLabelFields(defs, isArchiv); },
-            [&katDB, katNr](ILabelFields& to, const TListStyle&, int) {
+            [&katDB, katNr](ILabelFields& to, const TListFormats&, int) {
                 KatLabelLoad(to, katNr(), katDB);
             }};
 }
 
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr) {
-    return {ClubLabelFields, [&clubDB, clubNr](ILabelFields& to, const TListStyle&, int) {
+    return {ClubLabelFields, [&clubDB, clubNr](ILabelFields& to, const TListFormats&, int) {
                 ClubLabelLoad(to, clubNr(), clubDB);
             }};
 }
 
 TListField AdressFelder(TDataSet& adressDB, TListKey idNr) {
     return {AdressLabelFields,
-            [&adressDB, idNr](ILabelFields& to, const TListStyle& style, int index) {
-                AdressLabelLoad(to, idNr(), &adressDB, index, style.NameLayout);
+            [&adressDB, idNr](ILabelFields& to, const TListFormats& formats, int index) {
+                AdressLabelLoad(to, idNr(), &adressDB, index, formats.NameLayout);
             }};
 }
 

@@ -44,7 +44,7 @@ void TLogForm::ScrollToNewestLine() {
 }
 
 void TLogForm::SetZeitEditFormat(TZNWKZeitEdit* edit) const {
-    const TWKZeit anzeige = Style().Anzeige;
+    const TWKZeit anzeige = Formats().Anzeige;
     edit->SetWKZeitFormat(anzeige.WKZeitFormat);
     edit->SetWKZeitAbs(anzeige.WKZeitAbs);
     edit->SetWKNullzeit(anzeige.Nullzeit);

@@ -9,7 +9,7 @@ static void WriteMailFiles(TBaseReportForm& form, TEMailTyp typ) {
     form.SendEMails();
 }
 
-void EnableEMailMenu(TBaseReportForm& form, int mailCode) {
+void DefineEMailMenu(TBaseReportForm& form, int mailCode) {
     const auto offer = [&](TZNMenuItem* item, TEMailTyp typ, const bool& isWritten) {
         item->OnClick = [&form, &isWritten, typ, mailCode] {
             if (!form.RebuildForOutput()) return;

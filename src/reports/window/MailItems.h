@@ -5,4 +5,4 @@
 
 // Call it in the window's constructor. Shows the menu "EMails", whose items write the files and
 // then send a TSendMailsMsg with mailCode to the main window.
-void EnableEMailMenu(TBaseReportForm& form, int mailCode);
+void DefineEMailMenu(TBaseReportForm& form, int mailCode);

@@ -37,8 +37,8 @@ std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, doub
         if (text.isEmpty() || (hasColumns && !column.ShowField)) continue;
         const TFontStyles fieldStyles = ParseRptFontStyle(text);
         if (text.isEmpty()) continue;
-        const TZNFont font = WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column),
-                                        fieldStyles | styles);
+        const TZNFont font = WithAddedStyles(
+            hasColumns ? GetColumnFont(column) : GetMessageFont(column), fieldStyles | styles);
         TSpan span = GetSpan(column);
         if (!hasColumns) {
             // Messages ignore the columns' widths. The first field begins at the left edge.
@@ -76,7 +76,7 @@ void TReportCanvas::DrawTexts(QPainter& painter, const std::vector<TLineText>& t
     }
 }
 
-void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles) {
+void TReportCanvas::DrawZeile(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles) {
     switch (zeile.zTyp) {
     case ztLeer:
     case ztFF:

@@ -21,7 +21,7 @@ public:
 
     // `rect` must have the width of the report and the height of the line. `styles` are added to
     // those of the fields.
-    void DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles = {});
+    void DrawZeile(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles = {});
     void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
 
     // Return the texts with their positions, for a line of this width.

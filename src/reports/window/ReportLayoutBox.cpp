@@ -22,7 +22,7 @@ bool TReportLayoutBox::Read() {
     return true;
 }
 
-void TReportLayoutBox::ReplaceByShippedLayouts() {
+void TReportLayoutBox::ReplaceByShippedLayoutsOrAbort() {
     const auto isWrongVersion = [this] { return layouts_.FileOK && !layouts_.CheckVersion(); };
     const bool isDamaged = layouts_.FileOK && layouts_.CheckVersion();
     if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongVersion);
@@ -37,7 +37,7 @@ void TReportLayoutBox::ReplaceByShippedLayouts() {
     }
 }
 
-bool TReportLayoutBox::InsertNewShippedLayouts() {
+bool TReportLayoutBox::InsertAndReportNewLayouts() {
     if (layouts_.CheckRelDatum()) return false;
     if (layouts_.InsertNewShippedLayouts() > 0) {
         const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
@@ -69,7 +69,7 @@ void TReportLayoutBox::SwitchToChosenLayout() {
     ShowNameOrUseFirstLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
 }
 
-void TReportLayoutBox::RefreshLayout() {
+void TReportLayoutBox::RefreshOrUseFirstLayout() {
     ShowNameOrUseFirstLayout(layouts_.RefreshLayout());
 }
 

@@ -20,13 +20,14 @@ public:
     // --- For the window. The current layout is the one that was used last ---
 
     bool Read();                    // also fills the box; false if the layout can't be read
-    void ReplaceByShippedLayouts(); // call it if Read() fails; aborts if no layouts have shipped
-    bool InsertNewShippedLayouts(); // tells the user; if it returns true, read the layout again
+    void
+    ReplaceByShippedLayoutsOrAbort(); // call it if Read() fails; aborts if no layouts have shipped
+    bool InsertAndReportNewLayouts(); // tells the user; if it returns true, read the layout again
 
     // --- Commands. They show errors, and abort if nothing was changed ---
 
     void SwitchToChosenLayout(); // the layout that the box shows
-    void RefreshLayout();
+    void RefreshOrUseFirstLayout();
     void AddNewLayout();
     void Delete();
     void Reset();

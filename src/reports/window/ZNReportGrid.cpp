@@ -133,7 +133,7 @@ protected:
         for (int row = RowAt(origin.y() + e->rect().top()); row < count; ++row) {
             const QRect rect = QRect(margin, TopOf(row), width, HeightOf(row)).translated(-origin);
             if (rect.top() > e->rect().bottom()) break;
-            if (!rect.isEmpty()) canvas.DrawLine(Report->ZeilenListe[row], rect);
+            if (!rect.isEmpty()) canvas.DrawZeile(Report->ZeilenListe[row], rect);
         }
     }
 
@@ -203,10 +203,10 @@ TZNReportGrid::TZNReportGrid(QWidget* parent) : TGuarded(parent) {
     items->addWidget(header_);
     items->addWidget(fld_Text, 1);
     items->addWidget(view_, 1);
-    ShowLines(false);
+    ShowLinesOrText(false);
 }
 
-void TZNReportGrid::SetTextStyle(const QColor& color, bool italic) {
+void TZNReportGrid::SetHintTextStyle(const QColor& color, bool italic) {
     QFont font = GetStdFont();
     font.setPixelSize(TextSize);
     font.setBold(true);
@@ -217,7 +217,7 @@ void TZNReportGrid::SetTextStyle(const QColor& color, bool italic) {
     fld_Text->setPalette(colors);
 }
 
-void TZNReportGrid::ShowLines(bool show) {
+void TZNReportGrid::ShowLinesOrText(bool show) {
     fld_Text->setVisible(!show);
     view_->setVisible(show);
 }
@@ -246,13 +246,13 @@ void TZNReportGrid::SetReportWriter(TZNReportWriter* writer) {
 }
 
 void TZNReportGrid::BeginUpdate(bool isLogWindow) {
-    ShowLines(isLogWindow);
+    ShowLinesOrText(isLogWindow);
     ProcessMessages();
 }
 
 void TZNReportGrid::EndUpdate(bool isLogWindow) {
     if (!isLogWindow) view_->MeasureLines();
-    ShowLines(true);
+    ShowLinesOrText(true);
     ProcessMessages();
 }
 

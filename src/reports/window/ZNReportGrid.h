@@ -12,7 +12,7 @@ public:
     explicit TZNReportGrid(QWidget* parent = nullptr);
 
     TZNLabel* fld_Text; // shown instead of the lines
-    void SetTextStyle(const QColor& color, bool italic);
+    void SetHintTextStyle(const QColor& color, bool italic);
 
     void FocusView();                      // so that arrow and page keys scroll the lines
     QScrollBar& VerticalScrollBar() const; // in pixels; a new report begins at the top
@@ -33,7 +33,7 @@ protected:
 private:
     class THeader;
     class TView;
-    void ShowLines(bool show);
+    void ShowLinesOrText(bool show);
 
     THeader* header_;
     TView* view_;

@@ -18,7 +18,7 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
                    .Felder = {{Feld::BahnNr, QString::number(bahnNr)}},
                    .BahnNr = bahnNr};
     if (Liste.Content == eiStrecken) {
-        return WriteStrecken(gruppe, [&](const TErgTeamRunner& start) {
+        return WriteLegRankings(gruppe, [&](const TErgTeamRunner& start) {
             return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
         });
     }
@@ -29,7 +29,7 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
     }
     for (const auto& sequence : sequences) {
         gruppe.Text = sequence.second.join(", ");
-        WriteStaffeln(gruppe, Ergebnisse().Staffeln([&](const TErgStaffel& staffel) {
+        WriteGroup(gruppe, Ergebnisse().Staffeln([&](const TErgStaffel& staffel) {
             return staffel.Kat->Bahnen() == sequence.first;
         }));
     }

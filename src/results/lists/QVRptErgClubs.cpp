@@ -15,9 +15,9 @@ TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int rep
          {Club::Abk, "Abk", 120},
          {Club::Nat, "Nat", 60},
          {Club::Region, "Region", 160}});
-    EnableOhneVereinRow();
+    DefineOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
-    EnableEMailMenu(*this, MailCode);
+    DefineEMailMenu(*this, MailCode);
 }
 
 void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
@@ -25,12 +25,12 @@ void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
         [&](const TErgStaffel& staffel) { return ListClubNr(*staffel.Club) == clubNr; });
     if (staffeln.empty()) return;
     const TRaceClub& club = *staffeln.front()->Club;
-    WriteStaffeln({.IdNr = clubNr,
-                   .Names = {{Feld::Verein, ListClubText(club)}},
-                   .Felder = {{Feld::ClubNr, club.NrText()},
-                              {Feld::Nat, club.Nat},
-                              {Feld::Region, club.Region}}},
-                  staffeln);
+    WriteGroup({.IdNr = clubNr,
+                .Names = {{Feld::Verein, ListClubText(club)}},
+                .Felder = {{Feld::ClubNr, club.NrText()},
+                           {Feld::Nat, club.Nat},
+                           {Feld::Region, club.Region}}},
+               staffeln);
 }
 
 TQVRptErgClubsPresseForm::TQVRptErgClubsPresseForm(QWidget* owner, int reportCode)

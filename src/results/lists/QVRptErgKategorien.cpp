@@ -26,11 +26,11 @@ void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
         .Felder = {{Feld::KatNr, QString::number(katNr)}},
         .Text = kat.KatTx};
     if (Liste.Content == eiStrecken) {
-        WriteStrecken(gruppe,
-                      [&](const TErgTeamRunner& start) { return start.Staffel->Kat == &kat; });
+        WriteLegRankings(gruppe,
+                         [&](const TErgTeamRunner& start) { return start.Staffel->Kat == &kat; });
     } else {
-        WriteStaffeln(gruppe, Ergebnisse().Staffeln(
-                                  [&](const TErgStaffel& staffel) { return staffel.Kat == &kat; }));
+        WriteGroup(gruppe, Ergebnisse().Staffeln(
+                               [&](const TErgStaffel& staffel) { return staffel.Kat == &kat; }));
     }
 }
 

@@ -28,7 +28,7 @@ void TQVRptErgLiveKategorienForm::InitForm() {
 void TQVRptErgLiveKategorienForm::AfterVisible() {
     const int intervall = fld_AutoIntervall->Wert();
     if (intervall <= 0 || intervall > Zeit::Max) fld_AutoIntervall->SetWert(DefaultIntervall);
-    EnableAutoReport();
+    EnterAutoReportMode();
     ScheduleAutoReport();
 }
 

@@ -28,9 +28,8 @@ void TQVRptErgNationenForm::AppendAuswahlRows() {
 
 void TQVRptErgNationenForm::WriteRecord(int, TGridRecord row) {
     const QString gebiet = tvReportAuswahl->Value(row, Gebiet).toString();
-    WriteStaffeln(
-        {.IdNr = AnzRptKat + 1, .Names = {{isRegionen_ ? Feld::Region : Feld::Nat, gebiet}}},
-        StaffelnByKat([&](const TErgStaffel& staffel) {
-            return NationOrRegionOf(staffel).compare(gebiet, Qt::CaseInsensitive) == 0;
-        }));
+    WriteGroup({.IdNr = AnzRptKat + 1, .Names = {{isRegionen_ ? Feld::Region : Feld::Nat, gebiet}}},
+               StaffelnByKat([&](const TErgStaffel& staffel) {
+                   return NationOrRegionOf(staffel).compare(gebiet, Qt::CaseInsensitive) == 0;
+               }));
 }

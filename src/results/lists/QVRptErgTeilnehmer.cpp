@@ -29,7 +29,7 @@ void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
 void TQVRptErgTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
     const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return;
-    const std::size_t block = ReportWriter.BeginPageBlock();
+    const std::size_t block = ReportWriter.BeginUnbrokenBlock();
     WriteStaffel(*staffel);
-    ReportWriter.EndPageBlock(block);
+    ReportWriter.EndUnbrokenBlock(block);
 }

@@ -2,7 +2,7 @@
 
 #include "data/race/RaceReader.h"
 
-int TErgStaffel::FinishedLegCount() const {
+int TErgStaffel::LastFinishedLeg() const {
     int legs = static_cast<int>(Strecken.size());
     while (legs > 0 && !Strecken[legs - 1].Gesamt.HasZeit()) --legs;
     return legs;
@@ -29,7 +29,7 @@ TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
 }
 
 // Leaves out extra runners who have no result, or who are entered as the leg's own runner too.
-static std::vector<TErgLaeufer> LaeuferOf(TRaceTeam& team) {
+static std::vector<TErgLaeufer> LaeuferForResults(TRaceTeam& team) {
     const std::vector<const TRaceRunner*> listed = ListedRunners(team.Runners);
     std::vector<TErgLaeufer> laeufer;
     for (TRaceRunner& runner : team.Runners) {
@@ -43,7 +43,7 @@ static std::vector<TErgLaeufer> LaeuferOf(TRaceTeam& team) {
 }
 
 void TErgebnisse::AddStaffel(TRaceTeam&& team) {
-    std::vector<TErgLaeufer> laeufer = LaeuferOf(team);
+    std::vector<TErgLaeufer> laeufer = LaeuferForResults(team);
     TErgStaffel staffel{std::move(team), {}, std::move(laeufer)};
     staffel.Runners.clear(); // replaced by Laeufer
     for (int lNr = 1; lNr <= staffel.Kat->AnzL; ++lNr) {
@@ -77,8 +77,8 @@ void TErgebnisse::RechneErgebnisse() {
             einzel[{RankingGroupOf(staffel, leg), leg}].Add(strecke.Einzel);
         }
     }
-    for (auto& [key, liste] : gesamt) liste.ComputePlaces();
-    for (auto& [key, liste] : einzel) liste.ComputePlaces();
+    for (auto& [key, liste] : gesamt) liste.ComputePlacesAndBestTime();
+    for (auto& [key, liste] : einzel) liste.ComputePlacesAndBestTime();
 }
 
 // --- The order of lists ---
@@ -93,7 +93,7 @@ TSortKey SortKey(const TErgWert& wert, const TErgStaffel& staffel) {
     if (wert.Pl > 0) return {abPlatz, wert.Pl, 0, 0, nr, id};
     if (wert.HasZeit()) return {abOhnePlatz, wert.Wert, 0, 0, nr, id};
     if (wert.HasNCKen()) return {abNCKen, WKZeitStatusRang(wert.NCKen), 0, 0, nr, id};
-    const int legs = staffel.FinishedLegCount();
+    const int legs = staffel.LastFinishedLeg();
     if (legs == 0) return {abUnterwegs, 0, 0, 0, nr, id};
     const TErgWert& latestTotal = staffel.Strecken[legs - 1].Gesamt;
     return {abUnterwegs,      -legs, latestTotal.Pl > 0 ? latestTotal.Pl : INT_MAX,

@@ -40,7 +40,7 @@ struct TErgStaffel : TRaceTeam {
         return Strecken.at(laeufer.Leg() - 1);
     }
     int BahnOf(const TErgLaeufer& laeufer) const { return ValueOfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int FinishedLegCount() const; // up to the last leg with a total time
+    int LastFinishedLeg() const; // up to the last leg with a total time
     bool HasResult() const { return Legs.HasErgebnis(); }
 };
 

@@ -51,7 +51,7 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
     return zeiten;
 }
 
-void TZwischenzeiten::ReadRankingGroup(int gruppe) {
+void TZwischenzeiten::ReadAndRankGroup(int gruppe) {
     const auto isOfGruppe = [&](const TErgTeamRunner& start) {
         return ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
     };
@@ -65,12 +65,12 @@ void TZwischenzeiten::ReadRankingGroup(int gruppe) {
             previousCode = zeit.CodeNr;
         }
     }
-    for (auto& [ends, liste] : ways) liste.ComputePlaces();
+    for (auto& [ends, liste] : ways) liste.ComputePlacesAndBestTime();
 }
 
 const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRunner& start) {
     const int gruppe = ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg());
-    if (gruppen_.insert(gruppe).second) ReadRankingGroup(gruppe);
+    if (gruppen_.insert(gruppe).second) ReadAndRankGroup(gruppe);
     return zeiten_[start.Laeufer->IdNr];
 }
 

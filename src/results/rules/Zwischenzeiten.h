@@ -32,7 +32,7 @@ public:
 private:
     bool ReadAndCheckCard(const TErgTeamRunner& start);
     std::vector<TZwischenzeit> Read(const TErgTeamRunner& start);
-    void ReadRankingGroup(int gruppe);
+    void ReadAndRankGroup(int gruppe);
 
     const TErgebnisse& ergebnisse_;
     TDataSet& chipDB_;

@@ -26,8 +26,8 @@ QString CSVZeit(int wert, TWKZeitFormat format) {
 }
 
 void WriteStaffelErgebnis(ILabelFields& fields, const TErgStaffel& staffel,
-                          const TListStyle& style) {
-    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+                          const TListFormats& formats) {
+    const TWKZeitFormat format = formats.Anzeige.WKZeitFormat;
     const auto withSign = [&](QChar sign, int zeit) {
         return zeit > 0 && zeit <= Zeit::Max ? sign + TWKZeit().Init(zeit, format).RptText()
                                              : QString();
@@ -38,26 +38,26 @@ void WriteStaffelErgebnis(ILabelFields& fields, const TErgStaffel& staffel,
     fields.WriteFeld(withSign('-', staffel.GutZeit), Feld::GutZeit);
     fields.WriteFeld(withSign('+', staffel.StrafZeit), Feld::StrafZeit);
     fields.WriteFeld(staffel.NCKommentar, Feld::NCKommentar);
-    fields.WriteFeld(style.ZeitText(staffel.Strecken.front().Start), Feld::Startzeit);
-    fields.WriteFeld(style.ZeitText(staffel.Strecken.back().Ziel), Feld::Zielzeit);
+    fields.WriteFeld(formats.ZeitText(staffel.Strecken.front().Start), Feld::Startzeit);
+    fields.WriteFeld(formats.ZeitText(staffel.Strecken.back().Ziel), Feld::Zielzeit);
 }
 
-void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer, const TListStyle& style,
-                        int index) {
+void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer,
+                        const TListFormats& formats, int index) {
     WriteLaeuferFelder(fields, laeufer, index);
     fields.WriteFeld(laeufer.KombiText(), Feld::Kombi, index);
-    fields.WriteFeld(laeufer.Ergebnis.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
+    fields.WriteFeld(laeufer.Ergebnis.ZeitText(formats.Anzeige.WKZeitFormat), Feld::Zeit, index);
 }
 
 void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
-                          const TListStyle& style) {
-    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+                          const TListFormats& formats) {
+    const TWKZeitFormat format = formats.Anzeige.WKZeitFormat;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
     fields.WriteFeld(laeufer.Ergebnis.PlatzText(), Feld::Platz);
     fields.WriteFeld(laeufer.Ergebnis.DiffText(format), Feld::Rueckstand);
-    fields.WriteFeld(style.ZeitText(strecke.Start), Feld::Startzeit);
-    fields.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
+    fields.WriteFeld(formats.ZeitText(strecke.Start), Feld::Startzeit);
+    fields.WriteFeld(formats.ZeitText(laeufer.Ziel), Feld::Zielzeit);
     if (laeufer.Xtra || !strecke.Gesamt.HasZeit()) return;
     fields.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
     fields.WriteFeld(InParentheses(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);

@@ -9,15 +9,15 @@ void DefineErgLabelFields(ILabelFieldDefs& defs);
 
 // Writes the team's place, times, credit, penalty and comment.
 void WriteStaffelErgebnis(ILabelFields& fields, const TErgStaffel& staffel,
-                          const TListStyle& style);
+                          const TListFormats& formats);
 
 // Writes the runner's personal data and leg time. On a label, `index` numbers the runners from 1.
-void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer, const TListStyle& style,
-                        int index = 0);
+void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer,
+                        const TListFormats& formats, int index = 0);
 // Writes the runner's place, difference, start and finish, and the team's total time and place
 // after his leg.
 void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
-                          const TListStyle& style);
+                          const TListFormats& formats);
 
 QString InParentheses(const QString& text); // an empty text stays empty
 

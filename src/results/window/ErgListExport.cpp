@@ -33,7 +33,7 @@ QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
     const TErgStaffel& staffel = *start.Staffel;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgWert& gesamt = staffel.StreckeOf(laeufer).Gesamt;
-    const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), OwnExportDBs(), true);
+    const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), ExportDBs(), true);
     if (person.isEmpty()) return "???";
     QString line =
         AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->NrText()}) +
@@ -69,7 +69,7 @@ QString TErgListForm::GetCSVRecord(int idNr) {
 
     const int pl = staffel->Gesamt().Pl;
     const QString line = AktWK()->InitCSVLine() +
-                         LoadExportCSVTeiln(idNr, ZeitFormat(), OwnExportDBs(), pl, &staffel->Legs);
+                         LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl, &staffel->Legs);
     // Skips the columns of missing runners, so that the place is in the last column.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmptyColumns(std::max(0, missing) * CSVColumnsPerRunner) +
@@ -94,20 +94,20 @@ QString TErgListForm::WriteXMLRecord(int idNr) {
     if (Liste.Content == eiStrecken) {
         const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
         if (!start.Laeufer) return {};
-        return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), OwnExportDBs(),
+        return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(),
                                       XMLRunnerResult(start));
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return {};
     if (ReportWriter.ExportTyp != TExportTyp::XML3) {
-        return LoadExportXMLTeiln(xlResult, *AktWK(), idNr, ZeitFormat(), OwnExportDBs(),
+        return LoadExportXMLTeiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(),
                                   staffel->Gesamt().Pl, &staffel->Legs);
     }
     TXMLRunnerResults laeufe;
     for (const TErgLaeufer& laeufer : staffel->Laeufer) {
         laeufe[laeufer.IdNr] = XMLRunnerResult({staffel, &laeufer});
     }
-    return LoadExportXMLV3Teiln(xlResult, *AktWK(), idNr, ZeitFormat(), OwnExportDBs(), laeufe);
+    return LoadExportXMLV3Teiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(), laeufe);
 }
 
 QString TErgListForm::WriteXMLGroup(int katNr) {

@@ -92,7 +92,7 @@ void TErgListForm::BeforeWrite() {
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) ergebnisse_.emplace(OwnExportDBs(), IsOutput() ? builtOptions_ : Options());
+    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
     return *ergebnisse_;
 }
 
@@ -160,25 +160,25 @@ static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
 }
 
 // Returns whether the first runner has a finish, but his class has no start time.
-static bool LacksKatStart(const TErgStaffel* staffel) {
+static bool HasZielWithoutKatStart(const TErgStaffel* staffel) {
     const TRaceLeg& first = staffel->Leg(1);
     return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;
 }
 
-void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln) {
+void TErgListForm::WriteGroup(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln) {
     const auto anz = std::ssize(staffeln);
     const auto anzGewertet = std::ranges::count_if(
         staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
-    const auto anzOhneStart = std::ranges::count_if(staffeln, LacksKatStart);
+    const auto anzOhneStart = std::ranges::count_if(staffeln, HasZielWithoutKatStart);
     const auto anzOhneNeustart = std::ranges::count_if(staffeln, LacksCalculatedRestart);
     std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
     if (staffeln.empty()) return;
-    std::size_t block = ReportWriter.BeginPageBlock(); // the header stays with the first team
+    std::size_t block = ReportWriter.BeginUnbrokenBlock(); // the header stays with the first team
     WriteGroupHeader(gruppe, int(anzGewertet), int(anz), 1 + int(staffeln.front()->Laeufer.size()));
     for (const TErgStaffel* staffel : staffeln) {
-        if (staffel != staffeln.front()) block = ReportWriter.BeginPageBlock();
+        if (staffel != staffeln.front()) block = ReportWriter.BeginUnbrokenBlock();
         WriteStaffel(*staffel, gruppe.BahnNr);
-        ReportWriter.EndPageBlock(block);
+        ReportWriter.EndUnbrokenBlock(block);
     }
     const auto logCount = [this](const QString& reason, std::ptrdiff_t anz) {
         if (anz == 0) return;
@@ -189,14 +189,14 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
     logCount(MLText(NichtBerechnetText), anzOhneNeustart);
 }
 
-void TErgListForm::WriteStrecken(TGruppe gruppe,
-                                 const std::function<bool(const TErgTeamRunner&)>& isWanted) {
+void TErgListForm::WriteLegRankings(TGruppe gruppe,
+                                    const std::function<bool(const TErgTeamRunner&)>& isWanted) {
     std::map<int, std::vector<TErgTeamRunner>> legs;
     for (const TErgTeamRunner& start : Ergebnisse().Laeufer(isWanted)) {
         legs[start.Laeufer->Leg()].push_back(start);
     }
     gruppe.Felder.emplace_back(Feld::LNr, QString());
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     for (auto& [leg, starts] : legs) {
         const auto anz = std::ranges::count_if(
             starts, [](const TErgTeamRunner& start) { return !start.Laeufer->Xtra; });
@@ -210,8 +210,8 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
         for (const TErgTeamRunner& start : starts) {
             TReportFelder zeile(ReportWriter, lyRecord);
             WriteStaffelFelder(zeile, *start.Staffel);
-            WriteLaeuferFelder(zeile, *start.Laeufer, style);
-            WriteLaeuferErgebnis(zeile, start, style);
+            WriteLaeuferFelder(zeile, *start.Laeufer, formats);
+            WriteLaeuferErgebnis(zeile, start, formats);
             zeile.WriteList(start.Laeufer->IdNr);
         }
     }
@@ -226,14 +226,14 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     if (hasSplits && PrintsLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStaffelFelder(zeile, staffel);
-    WriteStaffelErgebnis(zeile, staffel, Style());
+    WriteStaffelErgebnis(zeile, staffel, Formats());
     zeile.WriteList(staffel.IdNr);
     if (!PrintsLaeufer()) return;
 
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
         const TErgTeamRunner start{&staffel, &laeufer};
         if (hasSplits && (bahnNr == 0 || staffel.BahnOf(laeufer) == bahnNr)) {
-            WriteZwischenzeiten(start, Zwischenzeiten().SplitTimesOf(start));
+            WriteLaeuferWithSplits(start, Zwischenzeiten().SplitTimesOf(start));
         } else {
             WriteLaeufer(start);
         }
@@ -242,11 +242,11 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
 }
 
 void TErgListForm::WriteLaeufer(const TErgTeamRunner& start) {
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     TReportFelder zeile(ReportWriter, lyLaeufer);
-    WriteLaeuferFelder(zeile, *start.Laeufer, style);
+    WriteLaeuferFelder(zeile, *start.Laeufer, formats);
     if (fld_ErgKatOffzExt->isChecked()) {
-        WriteLaeuferErgebnis(zeile, start, style);
+        WriteLaeuferErgebnis(zeile, start, formats);
         // Prints the runner's place in parentheses, to distinguish it from the team's.
         zeile.WriteFeld(InParentheses(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
     }
@@ -260,8 +260,8 @@ static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
 }
 
 // Writes the runner, and below him his controls in as many columns as the layout has.
-void TErgListForm::WriteZwischenzeiten(const TErgTeamRunner& start,
-                                       const std::vector<TZwischenzeit>& zeiten) {
+void TErgListForm::WriteLaeuferWithSplits(const TErgTeamRunner& start,
+                                          const std::vector<TZwischenzeit>& zeiten) {
     const int perLine = ReportWriter.GetAnzReihenFelder(lyZwischenzeiten, Feld::Stempel);
     const int count = perLine > 0 ? int(zeiten.size()) : 0;
     const TWKZeitFormat format = ZeitFormat();
@@ -339,21 +339,21 @@ void TErgListForm::DefineLabelFields() {
 
 void TErgListForm::WriteLabelFields(int idNr) {
     ILabelFields& label = *LabelPrintout;
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     if (Liste.Content == eiStrecken) {
         const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
         if (!start.Laeufer) return;
         WriteStaffelFelder(label, *start.Staffel);
-        WriteLaeuferFelder(label, *start.Laeufer, style);
-        WriteLaeuferErgebnis(label, start, style);
+        WriteLaeuferFelder(label, *start.Laeufer, formats);
+        WriteLaeuferErgebnis(label, start, formats);
     } else if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) {
         WriteStaffelFelder(label, *staffel);
-        WriteStaffelErgebnis(label, *staffel, style);
+        WriteStaffelErgebnis(label, *staffel, formats);
         int index = 0; // extra runners come after the runners of all legs
         for (const bool isXtra : {false, true}) {
             for (const TErgLaeufer& laeufer : staffel->Laeufer) {
-                if (laeufer.Xtra == isXtra) WriteLaeuferFelder(label, laeufer, style, ++index);
+                if (laeufer.Xtra == isXtra) WriteLaeuferFelder(label, laeufer, formats, ++index);
             }
         }
     }

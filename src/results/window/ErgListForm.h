@@ -45,9 +45,10 @@ protected:
         int BahnNr = 0;    // if set, only runners on this course get split times
     };
     // Writes nothing if the group has no entries.
-    void WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);
+    void WriteGroup(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);
     // Writes a ranking for each leg, with all runners who have a result.
-    void WriteStrecken(TGruppe gruppe, const std::function<bool(const TErgTeamRunner&)>& isWanted);
+    void WriteLegRankings(TGruppe gruppe,
+                          const std::function<bool(const TErgTeamRunner&)>& isWanted);
     void WriteStaffel(const TErgStaffel& staffel, int bahnNr = 0); // without a group header
 
     // Returns the teams by class, and within a class by place.
@@ -69,7 +70,8 @@ private:
     bool PrintsLaeufer() const;
     void WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines);
     void WriteLaeufer(const TErgTeamRunner& start);
-    void WriteZwischenzeiten(const TErgTeamRunner& start, const std::vector<TZwischenzeit>& zeiten);
+    void WriteLaeuferWithSplits(const TErgTeamRunner& start,
+                                const std::vector<TZwischenzeit>& zeiten);
     void WritePresse(const TErgStaffel& staffel);
     QString GetCSVLaeufer(const TErgTeamRunner& start);
     TXMLRunnerResult XMLRunnerResult(const TErgTeamRunner& start);

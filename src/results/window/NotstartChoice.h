@@ -1,7 +1,7 @@
 // The check box "Notstart hinten klassieren" of result lists, speaker and board. All of them share
 // one setting of the competition, so that spectators never see two rankings.
 //
-//     fld_NotstartAmEnde = AddNotstartChoice(panel);
+//     fld_NotstartAmEnde = AddNotstartChoiceOfWK(panel);
 //     UpdateNotstartChoice(*fld_NotstartAmEnde);      // whenever the settings have been read again
 #pragma once
 
@@ -10,5 +10,5 @@
 #include <functional>
 
 // Adds the check box. A click stores the competition's setting, and then calls onChange.
-TZNCheckbox* AddNotstartChoice(TControlPlace place, std::function<void()> onChange = {});
+TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
 void UpdateNotstartChoice(TZNCheckbox& choice);

@@ -14,14 +14,14 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
       ChipTeilnRpt(*AktWK()) {
     CopiesTables = true;
     gb_ZeitFormat->show();
-    fld_NotstartAmEnde = AddNotstartChoice(pnSettingsTop);
+    fld_NotstartAmEnde = AddNotstartChoiceOfWK(pnSettingsTop);
     gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");
     fld_MitNamen = AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben");
     fld_MitNamen->setChecked(true);
     AddAutoControls();
 }
 
-TQVExportDBs TQVRptErgBaseForm::OwnExportDBs() {
+TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
     return {.TeilnDB = TeilnDB,
             .TeilnStDB = TeilnStDB,
             .ClubDB = ClubDB,

@@ -43,7 +43,7 @@ protected:
     TKarteiTable& ClubDB = AddTable(Club::Table);
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TQVExportDBs OwnExportDBs();
+    TQVExportDBs ExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 
     // --- State of the last build ---
@@ -63,7 +63,7 @@ protected:
     // Refreshes the list, runs the chosen actions and schedules the next round. The first time,
     // each action shows its dialog. Errors appear only in the status line.
     virtual void DoAutoReport();
-    void EnableAutoReport();  // asks nothing, and leaves the first round to the caller
+    void EnterAutoReportMode(); // asks nothing, and leaves the first round to the caller
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position

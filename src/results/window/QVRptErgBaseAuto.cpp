@@ -121,11 +121,11 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
         return;
     }
     SaveAllSettings();
-    EnableAutoReport();
+    EnterAutoReportMode();
     DoAutoReport();
 }
 
-void TQVRptErgBaseForm::EnableAutoReport() {
+void TQVRptErgBaseForm::EnterAutoReportMode() {
     IsAutoReport = true;
     scrollPause_ = ScrollPause;
     UpdateAutoControls();

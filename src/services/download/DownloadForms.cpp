@@ -80,7 +80,7 @@ TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QS
 
 void TDownloadForm::ValidateData() {
     const TKindTexts& texts = KindTexts[kind_];
-    Link.WriteCfg();
+    Link.WriteOrDiscardCfg();
     dateiname_ = Link.Download(kind_);
     RunFileReadOrAbort(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;
@@ -121,7 +121,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
     AddFixedKatChoice(kategorien_, middle);
     AddClubChoice(clubs_, columns);
-    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.RestrictDeletionIn(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
@@ -217,8 +217,8 @@ TDownloadArchivTeilnForm::TDownloadArchivTeilnForm(QWidget* owner, const TDownlo
                   ArchivActions("rb_TeilnAddUpdate", "rb_TeilnNeu"));
     AddClubChoice(clubs_, columns);
     AddKatChoice(kategorien_, columns);
-    action_.AllowDeletionOnlyWithThis(clubs_);
-    action_.AllowDeletionOnlyWithThis(kategorien_);
+    action_.RestrictDeletionIn(clubs_);
+    action_.RestrictDeletionIn(kategorien_);
 }
 
 void TDownloadArchivTeilnForm::WriteImportOptions() {

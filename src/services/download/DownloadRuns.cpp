@@ -56,7 +56,7 @@ void TRptDownloadMldForm::ReadSettings() {
 }
 
 bool TRptDownloadMldForm::AcceptLine(const TImportLine& line) {
-    return dates_.Contains(XMLStrToDateTime(line.Text(TeamFeld::EntryTime)).date());
+    return dates_.MayContain(XMLStrToDateTime(line.Text(TeamFeld::EntryTime)).date());
 }
 
 void TRptDownloadMldForm::WriteTotals() {

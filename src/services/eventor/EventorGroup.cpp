@@ -6,18 +6,18 @@
 static constexpr QColor TestColor(255, 0, 0), RealColor(0, 128, 0);
 
 void TEventorGroup::AddEvent(bool withTyp) {
-    fld_EvIdNr = AddField("fld_EvIdNr", "Wettkampf-Id", IdWidth);
-    fld_EvWKBez = AddField("fld_EvWKBez", "Bezeichnung");
+    fld_EvIdNr = AddReadOnlyField("fld_EvIdNr", "Wettkampf-Id", IdWidth);
+    fld_EvWKBez = AddReadOnlyField("fld_EvWKBez", "Bezeichnung");
     if (withTyp) {
         BeginRow();
-        fld_EvWKTyp = AddField("fld_EvWKTyp", "Typ");
+        fld_EvWKTyp = AddReadOnlyField("fld_EvWKTyp", "Typ");
     }
-    fld_EvNzDatum = AddField("fld_EvNzDatum", "Datum", DateWidth);
-    fld_EvNullzeit = AddField("fld_EvNullzeit", "Nullzeit", TimeWidth);
+    fld_EvNzDatum = AddReadOnlyField("fld_EvNzDatum", "Datum", DateWidth);
+    fld_EvNullzeit = AddReadOnlyField("fld_EvNullzeit", "Nullzeit", TimeWidth);
 }
 
 void TEventorGroup::AddServerFields(TEventorInstall install, bool isTest) {
-    TZNTextEdit* const edit = AddField("fld_EvInstallId", "Eventor-Installation", 130);
+    TZNTextEdit* const edit = AddReadOnlyField("fld_EvInstallId", "Eventor-Installation", 130);
     edit->setText(EventorInstallNames[install]);
     edit->LeftButton()->IsImageButton = true;
     edit->LeftButton()->SetImage(&ImageModul().imlEventor, install);

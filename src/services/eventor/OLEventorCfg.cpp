@@ -27,7 +27,7 @@ TOLEventorCfgForm::TOLEventorCfgForm(QWidget* owner)
 
 void TOLEventorCfgForm::AddInstallationGroup() {
     QHBoxLayout* const row =
-        AddSpacedRow(AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen"));
+        AddSpacedRow(AddAlwaysOpenGroup("gb_Install", "Eventor-Installation auswaehlen"));
     row->addWidget(new TZNLabel("Eventor-Installation"));
     fld_EvInstallId = AddControl<TZNCombobox>(row, "fld_EvInstallId");
     fld_EvInstallId->SetDesignWidth(InstallWidth);
@@ -42,7 +42,8 @@ void TOLEventorCfgForm::AddInstallationGroup() {
 }
 
 void TOLEventorCfgForm::AddLoginGroup() {
-    QFormLayout* const rows = AddFormRows(AddOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
+    QFormLayout* const rows =
+        AddFormRows(AddAlwaysOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
     fld_Username = AddRow<TZNTextEdit>(rows, "fld_Username", "Benutzername");
     fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort");
     fld_EvOrganisationId =
@@ -61,8 +62,8 @@ void TOLEventorCfgForm::InitData() {
     // A club's id is only valid on one Eventor server. So takes both from the link or, if there is
     // none, from the last settings.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
-    ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
-                   : TServiceClub{link_.EvOrganisationId, link_.EvClub});
+    SetClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
+                  : TServiceClub{link_.EvOrganisationId, link_.EvClub});
     fld_EvInstallIdChange();
     fld_UseTestEventor->setChecked(link_.UseTestEventor);
     event_ = link_;
@@ -78,7 +79,7 @@ void TOLEventorCfgForm::fld_EvInstallIdChange() {
     fld_Password->setText(AppCfg().EvPassword[ChosenInstallation()]);
 }
 
-void TOLEventorCfgForm::ShowClub(const TServiceClub& club) {
+void TOLEventorCfgForm::SetClub(const TServiceClub& club) {
     club_ = club;
     fld_EvOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
     fld_EvClub->setText(club.Ort);
@@ -104,20 +105,20 @@ void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
         link_.EvClub = cfg.LastEvClub = club_.Ort;
     }
     cfg.WriteAppCfgEventor();
-    link_.WriteCfg();
+    link_.WriteOrDiscardCfg();
 }
 
 void TOLEventorCfgForm::btn_EvClubClick() {
     CheckLoginFields(false);
     StoreLogin(false);
-    TXMLImportEventorAuthenticate person(XMLReaderFolder());
+    TXMLImportEventorAuthenticate person(XMLTempFileFolder());
     const TImportLine roles = ReadReplyLinesOrAbort(this, person, link_.EvGetAuth()).at(0);
-    TXMLImportIOFClub reader(XMLReaderFolder());
+    TXMLImportIOFClub reader(XMLTempFileFolder());
     const std::vector<TImportLine> clubs = ReadReplyLinesOrAbort(this, reader, link_.EvGetClubs());
 
     const TFormPtr dialog(CreateForm<TOLEventorClubAssignForm>(this));
     dialog->InitClubListe(clubs, roles);
-    if (const auto club = dialog->Choose()) ShowClub(*club);
+    if (const auto club = dialog->Choose()) SetClub(*club);
     if (club_.ClubNr > 0) StoreLogin(true);
 }
 
@@ -125,7 +126,7 @@ void TOLEventorCfgForm::btn_EventorClick() {
     CheckLoginFields(true);
     StoreLogin(true);
     link_.EvGetAuth();
-    TXMLImportEventorEvents reader(XMLReaderFolder());
+    TXMLImportEventorEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events =
         ReadReplyLinesOrAbort(this, reader, link_.EvGetEventList(SearchDates.Value()));
 

@@ -29,7 +29,7 @@ private:
     void AddLoginGroup();
     TEventorInstall ChosenInstallation() const;
     void fld_EvInstallIdChange();
-    void ShowClub(const TServiceClub& club);
+    void SetClub(const TServiceClub& club);
 
     void CheckLoginFields(bool withOrganisation); // shows an error if a field is empty
     void StoreLogin(bool withOrganisation);

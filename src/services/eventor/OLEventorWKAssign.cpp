@@ -34,7 +34,7 @@ TOLEventorWKAssignForm::TOLEventorWKAssignForm(QWidget* owner)
     shift_.AddTo(row);
     AddPushButton(row, "btn_SetTimeShift", "Aktualisieren", "Die Nullzeiten neu berechnen", [this] {
         StoreTimeShift();
-        ComputeZeroTimes();
+        UpdateNullzeiten();
     });
     row->addStretch();
 }
@@ -60,7 +60,7 @@ void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) 
                                 XMLStrToTime(line.Text(EvEventFeld::Zeit)), Qt::UTC);
         AddLine({IntToVar(event.EvIdNr), event.EvWKBez, {}, {}, event.EvWKTyp});
     }
-    ComputeZeroTimes();
+    UpdateNullzeiten();
 }
 
 void TOLEventorWKAssignForm::StoreTimeShift() {
@@ -71,10 +71,10 @@ void TOLEventorWKAssignForm::StoreTimeShift() {
     }
     CheckFehler();
     btn_OK->setFocus();
-    shift_.SaveTo(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
+    shift_.SaveToAppCfg(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
 }
 
-void TOLEventorWKAssignForm::ComputeZeroTimes() {
+void TOLEventorWKAssignForm::UpdateNullzeiten() {
     const TGridUpdate update(*tvListe);
     const int shift =
         TimeShiftSeconds(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);

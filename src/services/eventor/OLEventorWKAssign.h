@@ -19,7 +19,7 @@ protected:
 
 private:
     void StoreTimeShift();
-    void ComputeZeroTimes();
+    void UpdateNullzeiten();
 
     TTimeShiftEdit shift_;
     std::vector<TEventorEvent> events_;

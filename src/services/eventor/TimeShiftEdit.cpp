@@ -36,7 +36,7 @@ QString TTimeShiftEdit::Fehler() const {
     return fld_TimeShift->Wert() > MostShift ? "Maximale Zeitdifferenz: 12:00 Std." : "";
 }
 
-void TTimeShiftEdit::SaveTo(int& hours, int& minutes) const {
+void TTimeShiftEdit::SaveToAppCfg(int& hours, int& minutes) const {
     const int shift = (fld_TimeShiftVorz->currentIndex() == Minus ? -1 : 1) * fld_TimeShift->Wert();
     hours = shift / Zeit::Stunde;
     minutes = shift % Zeit::Stunde / Zeit::Minute;

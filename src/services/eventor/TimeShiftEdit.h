@@ -14,7 +14,7 @@ struct TTimeShiftEdit {
     void Show(int hours, int minutes);
     // Returns the error to show at fld_TimeShift, in German for MLText, or an empty text.
     QString Fehler() const;
-    void SaveTo(int& hours, int& minutes) const; // of AppCfg(), which is then stored
+    void SaveToAppCfg(int& hours, int& minutes) const; // of AppCfg(), which is then stored
 
     TZNCombobox* fld_TimeShiftVorz = nullptr;
     TZNWKZeitEdit* fld_TimeShift = nullptr;

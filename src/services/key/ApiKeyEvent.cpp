@@ -8,19 +8,19 @@ void TApiKeyEvent::SetNullZeit(QTime start) {
 
 TApiKeyEventGroup::TApiKeyEventGroup(const TKind& kind, bool isStaging)
     : TEventGroup(QString("Wettkampf ") + kind.Service), kind_(kind) {
-    fld_WebWKIdNr = AddField("fld_WebWKIdNr", "Wettkampf-Id", IdWidth);
-    fld_WebWKBez = AddField("fld_WebWKBez", "Bezeichnung");
-    fld_WebWKNzDatum = AddField("fld_WebWKNzDatum", "Datum", DateWidth);
-    fld_WebWKNullzeit = AddField("fld_WebWKNullzeit", "Nullzeit", TimeWidth);
+    fld_WebWKIdNr = AddReadOnlyField("fld_WebWKIdNr", "Wettkampf-Id", IdWidth);
+    fld_WebWKBez = AddReadOnlyField("fld_WebWKBez", "Bezeichnung");
+    fld_WebWKNzDatum = AddReadOnlyField("fld_WebWKNzDatum", "Datum", DateWidth);
+    fld_WebWKNullzeit = AddReadOnlyField("fld_WebWKNullzeit", "Nullzeit", TimeWidth);
     BeginRow();
-    fld_WebWKTyp = AddField("fld_WebWKTyp", "Wettkampf-Typ", IdWidth);
-    fld_WebWKClub = AddField("fld_WebWKClub", kind.OrganiserCaption);
+    fld_WebWKTyp = AddReadOnlyField("fld_WebWKTyp", "Wettkampf-Typ", IdWidth);
+    fld_WebWKClub = AddReadOnlyField("fld_WebWKClub", kind.OrganiserCaption);
     if (kind.HasLocation) {
-        fld_WebWKLocation =
-            AddField("fld_WebWKLocation", "event_Location", DateWidth + TimeWidth + Row->spacing());
+        fld_WebWKLocation = AddReadOnlyField("fld_WebWKLocation", "event_Location",
+                                             DateWidth + TimeWidth + Row->spacing());
     }
     if (!isStaging) return;
-    TZNTextEdit* const staging = AddField("fld_IsolEvStaging", "Server", DateWidth);
+    TZNTextEdit* const staging = AddReadOnlyField("fld_IsolEvStaging", "Server", DateWidth);
     staging->setText("STAGING!!");
     staging->SetReadOnlyColor(StagingColor, 255);
 }

@@ -9,7 +9,7 @@ TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, 
       linkedEvent_(event),
       linkedKey_(key) {
     setWindowTitle(link.Service.Name + QString(" - Einstellungen"));
-    QHBoxLayout* const row = AddSpacedRow(AddOpenGroup("gb_Key", kind.KeyCaption));
+    QHBoxLayout* const row = AddSpacedRow(AddAlwaysOpenGroup("gb_Key", kind.KeyCaption));
     fld_Key = AddControl<TZNPasswordEdit>(row, kind.EditName);
     fld_Key->MaxLength = TApiKeyEvent::KeyLength;
     row->setStretchFactor(fld_Key, 1);
@@ -34,7 +34,7 @@ QString TKeyCfgForm::TypedKey() const {
 void TKeyCfgForm::SearchAndShowEvent() {
     if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
     CheckFehler();
-    event_ = FindEventOrAbort(TypedKey());
+    event_ = RequestEventOrAbort(TypedKey());
     gb_Event->ShowApiKeyEvent(event_);
 }
 
@@ -53,6 +53,6 @@ void TKeyCfgForm::SaveData() {
     });
     linkedEvent_ = event_;
     linkedKey_ = TypedKey();
-    link_.WriteCfg();
+    link_.WriteOrDiscardCfg();
     undo.dismiss();
 }

@@ -16,7 +16,7 @@ protected:
                 QString& key);
 
     // On failure shows a message and aborts.
-    virtual TApiKeyEvent FindEventOrAbort(const QString& key) = 0;
+    virtual TApiKeyEvent RequestEventOrAbort(const QString& key) = 0;
 
     QString TypedKey() const; // trimmed, because copying often adds blanks
 

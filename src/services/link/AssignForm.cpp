@@ -24,7 +24,7 @@ TAssignForm::TAssignForm(QWidget* owner, const char* name, const QString& title,
     fld_Liste->AddLevel("lvListe", {}, tvListe);
     tvListe->Options.MultiSelect = false;
     tvListe->Options.ColumnFiltering = false;
-    tvListe->OptionsChanged();
+    tvListe->ApplyOptions();
     tvListe->AddColumns(columns);
     tvListe->OnCellDblClick = [this](const TGridHit&) { btn_OK->Click(); };
 

@@ -17,7 +17,7 @@ TDateRange TDateRange::ThisYear() {
     return {QDate(year, 1, 1), QDate(year, 12, 31)};
 }
 
-bool TDateRange::Contains(QDate day) const {
+bool TDateRange::MayContain(QDate day) const {
     return !day.isValid() || ((!From.isValid() || From <= day) && (!To.isValid() || day <= To));
 }
 

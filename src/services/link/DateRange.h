@@ -10,7 +10,7 @@ struct TDateRange {
     QDate From, To; // inclusive; an invalid date means no limit
 
     static TDateRange ThisYear();
-    bool Contains(QDate day) const; // true for an invalid day
+    bool MayContain(QDate day) const; // true for an invalid day
 
     // Reads "FromDate" and "ToDate". A date that isn't in the file stays unchanged.
     void Read(const IniFile& ini, const QString& section);

@@ -26,7 +26,7 @@ void TEventGroup::BeginRow() {
     Row = AddSpacedRow(Items);
 }
 
-TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int width) {
+TZNTextEdit* TEventGroup::AddReadOnlyField(const char* name, const QString& caption, int width) {
     auto* const column = new QVBoxLayout;
     column->setSpacing(1);
     Row->addLayout(column, width > 0 ? 0 : 1);

@@ -14,7 +14,7 @@ protected:
     explicit TEventGroup(const QString& caption); // German, for MLText
 
     // Adds a field to the current row. If `width` is 0, it takes the remaining room.
-    TZNTextEdit* AddField(const char* name, const QString& caption, int width = 0);
+    TZNTextEdit* AddReadOnlyField(const char* name, const QString& caption, int width = 0);
     void BeginRow();
     QHBoxLayout* Row = nullptr;
 

@@ -7,7 +7,7 @@ static constexpr int IdWidth = 90;
 
 QHBoxLayout* TEventSearchForm::AddSearchGroup(const QString& caption, const char* buttonName,
                                               std::function<void()> search) {
-    QHBoxLayout* const row = AddSpacedRow(AddOpenGroup("gb_Search", caption));
+    QHBoxLayout* const row = AddSpacedRow(AddAlwaysOpenGroup("gb_Search", caption));
     SearchDates.AddTo(row, "von", "bis");
     AddSearchButton(row, buttonName, caption, std::move(search));
     return row;

@@ -13,11 +13,11 @@ TLinkCfgForm::TLinkCfgForm(QWidget* owner, const char* name, TServiceLink& link,
 
 void TLinkCfgForm::InitData() {
     link_.SetOwner(this);
-    if (!link_.HasCfgTable()) link_.CreateCfgDB();
+    if (!link_.HasCfgTable()) link_.CreateOrReplaceCfgDB();
     link_.ReadCfg();
 }
 
-TZNGroupbox* TLinkCfgForm::AddOpenGroup(const char* name, const QString& caption) {
+TZNGroupbox* TLinkCfgForm::AddAlwaysOpenGroup(const char* name, const QString& caption) {
     TZNGroupbox* const group = AddGroup(Items, name, caption);
     group->SetShowOpenButton(false);
     return group;

@@ -11,7 +11,7 @@ protected:
 
     void InitData() override;
 
-    TZNGroupbox* AddOpenGroup(const char* name, const QString& caption);
+    TZNGroupbox* AddAlwaysOpenGroup(const char* name, const QString& caption);
     // Adds a button that clears earlier errors and runs `search` with the wait cursor.
     TZNButton* AddSearchButton(TControlPlace place, const char* name, const QString& hint,
                                std::function<void()> search);

@@ -7,7 +7,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/files/Files.h"
 
-QString XMLReaderFolder() {
+QString XMLTempFileFolder() {
     return AppCfg().GetAppSettingsSubVerz("Cfg");
 }
 

@@ -8,7 +8,7 @@
 class QWidget;
 class TXMLImport;
 
-QString XMLReaderFolder(); // for the reader's temporary file
+QString XMLTempFileFolder(); // for the reader's temporary file
 
 // Converts the reply to import lines with `reader`. If the reply is unreadable or of the wrong
 // kind, shows a message and aborts.

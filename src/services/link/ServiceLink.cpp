@@ -68,18 +68,18 @@ void TServiceLink::UpgradeCfgDB() {
         DBVersion != Service.FirstFullVersion) {
         RebuildCfgDB();
     }
-    RunWithRecord(true, [](TDataSet& table) {
+    RunWithRecordOrAbort(true, [](TDataSet& table) {
         table.FieldByName(WKDBVersion).SetValue(QString(aktDBVersion));
     });
 }
 
 void TServiceLink::RebuildCfgDB() const {
-    RunTableConversion([this] {
+    RunTableConversionOrAbort([this] {
         const TUpgradeLock lock(aktWKVerz);
         TTableUpgrade upgrade(aktWKVerz);
-        upgrade.Rebuild(
+        upgrade.RebuildIfPresent(
             Service.TableName, [this](const QString& verz, const QString&) { CreateTable(verz); },
-            [this](TDataSet& table) { InitLayoutRec(table, TableLayout()); });
+            [this](TDataSet& table) { InitRecord(table, TableLayout()); });
         upgrade.Commit();
     });
 }
@@ -92,35 +92,36 @@ TTableLayout TServiceLink::TableLayout() const {
 
 void TServiceLink::CreateTable(const QString& folder) const {
     CreateOrReplaceLayoutTable(folder, Service.TableName, TableLayout(),
-                               Service.IsEncrypted ? FixedKey("SettingsTables") : QString());
+                               Service.IsEncrypted ? ReadShippedKey("SettingsTables") : QString());
 }
 
 bool TServiceLink::HasCfgTable() const {
-    return QFileInfo::exists(FindPath(WithSlash(aktWKVerz) + Service.TableName + ".DAT"));
+    return QFileInfo::exists(PathAsOnDisk(WithSlash(aktWKVerz) + Service.TableName + ".DAT"));
 }
 
-void TServiceLink::CreateCfgDB() const {
-    RunTableConversion([this] { CreateTable(aktWKVerz); });
-    RunWithRecord(true, [](TDataSet&) {});
+void TServiceLink::CreateOrReplaceCfgDB() const {
+    RunTableConversionOrAbort([this] { CreateTable(aktWKVerz); });
+    RunWithRecordOrAbort(true, [](TDataSet&) {});
 }
 
 void TServiceLink::EncryptCfgDB() const {
     if (!Service.IsEncrypted || !HasCfgTable()) return;
     bool isEncrypted = false;
-    RunWithRecord(false, [&](TDataSet& table) {
+    RunWithRecordOrAbort(false, [&](TDataSet& table) {
         isEncrypted = static_cast<TKarteiTable&>(table).Encrypted();
     });
     if (!isEncrypted) RebuildCfgDB();
 }
 
 // Runs `work` on the table's only record. `edit` creates a missing record and saves changes.
-void TServiceLink::RunWithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
+void TServiceLink::RunWithRecordOrAbort(bool edit,
+                                        const std::function<void(TDataSet&)>& work) const {
     TKarteiTable table(aktWKVerz, Service.TableName);
     try {
         OpenTable(table);
         if (edit && table.IsEmpty()) {
             table.Append();
-            InitLayoutRec(table, TableLayout());
+            InitRecord(table, TableLayout());
         } else if (edit) {
             table.Edit();
         }
@@ -141,7 +142,7 @@ QVariantList TServiceLink::FieldValues() const {
 void TServiceLink::ReadCfg() {
     QVariantList values = defaults_;
     if (HasCfgTable()) {
-        RunWithRecord(false, [&](TDataSet& table) {
+        RunWithRecordOrAbort(false, [&](TDataSet& table) {
             for (size_t i = 0; i < fields_.size() && !table.IsEmpty(); ++i) {
                 const TField* const stored = table.FindField(fields_[i].Layout.Name);
                 if (stored) values[i] = stored->Value();
@@ -154,10 +155,10 @@ void TServiceLink::ReadCfg() {
     stored_ = FieldValues();
 }
 
-void TServiceLink::WriteCfg() {
+void TServiceLink::WriteOrDiscardCfg() {
     if (!HasCfgTable()) return ReadCfg();
     if (FieldValues() == stored_) return;
-    RunWithRecord(true, [this](TDataSet& table) {
+    RunWithRecordOrAbort(true, [this](TDataSet& table) {
         for (const TLinkField& field : fields_) {
             TField* const stored = table.FindField(field.Layout.Name);
             if (stored && field.Get) stored->SetValue(field.Get());

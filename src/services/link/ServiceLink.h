@@ -64,12 +64,12 @@ public:
     // --- The table ---
 
     bool HasCfgTable() const override;
-    void CreateCfgDB() const;  // replaces an existing table
+    void CreateOrReplaceCfgDB() const; // replaces an existing table
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
     // Writes the table only if a member has changed, so that it doesn't undo changes by another PC.
     // If there is no table, sets the members to their defaults.
-    void WriteCfg();
+    void WriteOrDiscardCfg();
 
     // --- Windows ---
 
@@ -112,7 +112,7 @@ protected:
 private:
     TTableLayout TableLayout() const;
     void CreateTable(const QString& folder) const;
-    void RunWithRecord(bool edit, const std::function<void(TDataSet& table)>& work) const;
+    void RunWithRecordOrAbort(bool edit, const std::function<void(TDataSet& table)>& work) const;
     QVariantList FieldValues() const;
     void UpgradeCfgDB();
 

@@ -11,9 +11,9 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
 // Stores the token in the link, which needs it for the request, even if the user cancels later.
-TApiKeyEvent TOLolEventsCfgForm::FindEventOrAbort(const QString& token) {
+TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
-    TXMLImportolEvEvents reader(XMLReaderFolder());
+    TXMLImportolEvEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events =
         ReadReplyLinesOrAbort(this, reader, olEvWKDaten().olEvGetEventList());
     if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");

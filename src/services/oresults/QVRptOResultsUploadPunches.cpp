@@ -130,6 +130,6 @@ void TQVRptOResultsUploadPunchesForm::WriteRunner(TReportFelder& zeile, int chip
     } else if (!TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value())) {
         zeile.WriteFeld("???", Feld::Staffel);
     } else {
-        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, Style());
+        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, Formats());
     }
 }

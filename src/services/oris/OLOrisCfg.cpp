@@ -24,7 +24,8 @@ TOLOrisCfgForm::TOLOrisCfgForm(QWidget* owner)
 }
 
 void TOLOrisCfgForm::AddClubGroup() {
-    QFormLayout* const rows = AddFormRows(AddOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
+    QFormLayout* const rows =
+        AddFormRows(AddAlwaysOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
     fld_OrisOrganisationId =
         AddClubIdRow(rows, "fld_OrisOrganisationId", "ORIS Club-Id des Vereins", "btn_OrisClub",
                      "Verein in ORIS suchen", [this] { btn_OrisClubClick(); });
@@ -42,15 +43,15 @@ void TOLOrisCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     if (!link_.IsLinked() && link_.OrisOrganisationId <= 0) {
-        ShowClub({cfg.LastOrisOrganisationId, cfg.LastOrisClub, cfg.LastOrisClubShort});
+        SetClub({cfg.LastOrisOrganisationId, cfg.LastOrisClub, cfg.LastOrisClubShort});
     } else {
-        ShowClub({link_.OrisOrganisationId, link_.OrisClub, link_.OrisClubShort});
+        SetClub({link_.OrisOrganisationId, link_.OrisClub, link_.OrisClubShort});
     }
     event_ = link_;
     gb_Event->ShowOrisWK(event_);
 }
 
-void TOLOrisCfgForm::ShowClub(const TServiceClub& club) {
+void TOLOrisCfgForm::SetClub(const TServiceClub& club) {
     club_ = club;
     fld_OrisOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
     fld_OrisClub->setText(club.Ort);
@@ -63,7 +64,7 @@ void TOLOrisCfgForm::WriteLink() {
     link_.OrisOrganisationId = club_.ClubNr;
     link_.OrisClub = club_.Ort;
     link_.OrisClubShort = club_.Abk;
-    link_.WriteCfg();
+    link_.WriteOrDiscardCfg();
 }
 
 void TOLOrisCfgForm::StoreOrganisation() {
@@ -75,13 +76,13 @@ void TOLOrisCfgForm::StoreOrganisation() {
 }
 
 void TOLOrisCfgForm::btn_OrisClubClick() {
-    TXMLImportIOFClub reader(XMLReaderFolder());
+    TXMLImportIOFClub reader(XMLTempFileFolder());
     const std::vector<TImportLine> clubs =
         ReadReplyLinesOrAbort(this, reader, link_.Download(dkArchivClubs));
 
     const TFormPtr dialog(CreateForm<TOLOrisClubAssignForm>(this));
     dialog->InitClubListe(clubs);
-    if (const auto club = dialog->Choose()) ShowClub(*club);
+    if (const auto club = dialog->Choose()) SetClub(*club);
     if (club_.ClubNr > 0) StoreOrganisation();
 }
 
@@ -89,7 +90,7 @@ void TOLOrisCfgForm::btn_OrisClick() {
     if (!fld_ShowAll->isChecked()) CheckEingabe(fld_OrisOrganisationId);
     CheckFehler();
     StoreOrganisation();
-    TXMLImportOrisEvents reader(XMLReaderFolder());
+    TXMLImportOrisEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events = ReadReplyLinesOrAbort(
         this, reader, link_.OrisGetEventList(SearchDates.Value(), fld_ShowAll->isChecked()));
     if (!reader.IsEventList()) ShowWrongReplyAbort(this);

@@ -22,7 +22,7 @@ protected:
 
 private:
     void AddClubGroup();
-    void ShowClub(const TServiceClub& club);
+    void SetClub(const TServiceClub& club);
     void WriteLink(); // with the shown club
     void StoreOrganisation();
     void btn_OrisClubClick();

@@ -5,11 +5,11 @@
 static constexpr int SportWidth = 80;
 
 TOrisGroup::TOrisGroup() : TEventGroup("Wettkampf ORIS") {
-    fld_OrisIdNr = AddField("fld_OrisIdNr", "Wettkampf-Id", IdWidth);
-    fld_OrisWKBez = AddField("fld_OrisWKBez", "Bezeichnung");
-    fld_OrisNzDatum = AddField("fld_OrisNzDatum", "Datum", DateWidth);
-    fld_OrisWKTyp = AddField("fld_OrisWKTyp", "ol_Discipline", TextWidth);
-    fld_OrisSportId = AddField("fld_OrisSportId", "ol_Sport", SportWidth);
+    fld_OrisIdNr = AddReadOnlyField("fld_OrisIdNr", "Wettkampf-Id", IdWidth);
+    fld_OrisWKBez = AddReadOnlyField("fld_OrisWKBez", "Bezeichnung");
+    fld_OrisNzDatum = AddReadOnlyField("fld_OrisNzDatum", "Datum", DateWidth);
+    fld_OrisWKTyp = AddReadOnlyField("fld_OrisWKTyp", "ol_Discipline", TextWidth);
+    fld_OrisSportId = AddReadOnlyField("fld_OrisSportId", "ol_Sport", SportWidth);
 }
 
 void TOrisGroup::ShowOrisWK(const TOrisEvent& event) {

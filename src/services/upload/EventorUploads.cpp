@@ -30,7 +30,7 @@ void TQVRptEventorUploadStlForm::StoreTimeShift() {
         SetDlgFehler(TimeShift.fld_TimeShift, fehler);
     }
     CheckDlgFehler();
-    TimeShift.SaveTo(AppCfg().TimeShiftIso8601Hour, AppCfg().TimeShiftIso8601Min);
+    TimeShift.SaveToAppCfg(AppCfg().TimeShiftIso8601Hour, AppCfg().TimeShiftIso8601Min);
 }
 
 void TQVRptEventorUploadStlForm::DoExport() {

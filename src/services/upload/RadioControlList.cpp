@@ -24,7 +24,7 @@ QString Prolog(const QString& schema) {
 }
 
 // Writes the radio controls of the current record's class, and moves the table to the next class.
-void WriteRadioControls(TXMLWriter& xml, TDataSet& spKatDB) {
+void WriteControlsAndMoveToNextKat(TXMLWriter& xml, TDataSet& spKatDB) {
     const auto number = [&](const char* field) { return spKatDB.FieldByName(field).AsInteger(); };
     std::map<std::pair<int, int>, QString> texts; // a duplicate control gets the first text
     xml.Begin("RadioControls");
@@ -54,12 +54,12 @@ QString RadioControlListXML(TDataSet& spKatDB, TDataSet& katDB, const QString& s
         xml.Begin("Class");
         xml.Value("Id", QString::number(katNr));
         xml.Value("ShortName", katDB.FieldByName(Kat::KatKurz).AsString());
-        WriteRadioControls(xml, spKatDB);
+        WriteControlsAndMoveToNextKat(xml, spKatDB);
         xml.End();
     }
     return Prolog(schema) + xml.Text() + XMLRootEndTag(Root) + "\r\n";
 }
 
-QString GetRadioSchema(const QString& service) {
+QString RadioXMLNamespace(const QString& service) {
     return IniFile(ProgramFolder() + "defaults.ini").ReadString("RadioControlSchemas", service);
 }

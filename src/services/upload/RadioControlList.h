@@ -10,4 +10,4 @@ QString RadioControlListXML(TDataSet& spKatDB, TDataSet& katDB, const QString& s
 
 // Returns the XML namespace that the service expects, from the section "RadioControlSchemas" of
 // "defaults.ini".
-QString GetRadioSchema(const QString& service);
+QString RadioXMLNamespace(const QString& service);

@@ -68,5 +68,5 @@ void TUploadFpForm::WriteAll() {
 
 void TUploadFpForm::WriteXMLBody(TWartebox&, TTextWriter& file) {
     SpKatDB.SetIndexName(SpKat::ByKatNr);
-    file.Write(RadioControlListXML(SpKatDB, KatDB, GetRadioSchema(Link().Service.Name)));
+    file.Write(RadioControlListXML(SpKatDB, KatDB, RadioXMLNamespace(Link().Service.Name)));
 }

@@ -49,7 +49,7 @@ std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile) {
                          GetBuildDate()};
         if (item.Address.isEmpty()) return;
         if (kind != wuSetup) {
-            const QFileInfo installed(FindPath(AppCfg().AppInstallVerz + item.FileName()));
+            const QFileInfo installed(PathAsOnDisk(AppCfg().AppInstallVerz + item.FileName()));
             item.LocalDate = installed.isFile() ? installed.lastModified().date() : QDate();
         }
         items.push_back(item);

@@ -75,7 +75,7 @@ void WriteUpdaterIni(const QString& fileName, const std::vector<TDownload>& down
     for (const char* section : {"CHM", "PDF", "PDFName", "Dest", "Setup"})
         ini.EraseSection(section);
     ini.WriteString("Dest", "App", ToSystemPath(AppCfg().AppInstallVerz));
-    ini.WriteString("Dest", "Menu", ToSystemPath(CommonProgramsFolder() + "Tessarivandel"));
+    ini.WriteString("Dest", "Menu", ToSystemPath(CommonStartMenuFolder() + "Tessarivandel"));
     const auto append = [&](const char* section, const QString& value) {
         ini.WriteString(section, QString::number(ini.Keys(section).size()), value);
     };
@@ -102,7 +102,7 @@ QString FailureText(const TProgramEnd& end) {
 
 bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& downloads,
                 const QString& folder) {
-    const QString iniFile = FindPath(WithSlash(folder) + "ZNUpdater.ini");
+    const QString iniFile = PathAsOnDisk(WithSlash(folder) + "ZNUpdater.ini");
     WriteUpdaterIni(iniFile, downloads);
     const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ToSystemPath(iniFile)});
     if (end.State == TProgramEnd::StillRuns) return false; // the updater still needs the file
@@ -114,7 +114,7 @@ bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& do
 } // namespace
 
 QString GetUpdaterExeFile() {
-    return FindPath(AppCfg().AppInstallVerz + "ZNUpdater.exe");
+    return PathAsOnDisk(AppCfg().AppInstallVerz + "ZNUpdater.exe");
 }
 
 bool DownloadAndInstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items,

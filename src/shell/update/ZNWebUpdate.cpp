@@ -52,20 +52,20 @@ TWebUpdate& WebUpdate() {
     return update;
 }
 
-QString GetUpdateInfoFile() {
+QString GetUpdateInfoFileName() {
     return WithSlash(AppCfg().GetAppSettingsSubVerz("Cfg")) + InfoName;
 }
 
 bool StartWebUpdate(QWidget* owner, bool quiet) {
     WebUpdate().HelpIndex = -1;
     return GetWebFile(owner, "Lade Update-Informationen", QString(InfoFolder) + InfoName,
-                      GetUpdateInfoFile(), quiet);
+                      GetUpdateInfoFileName(), quiet);
 }
 
 bool CheckHelpUpdate(QWidget* owner, int language) {
     const int index = language - 1;
     const bool found =
-        std::ranges::any_of(ReadUpdateList(GetUpdateInfoFile()), [&](const TUpdateItem& item) {
+        std::ranges::any_of(ReadUpdateList(GetUpdateInfoFileName()), [&](const TUpdateItem& item) {
             return item.Kind == wuHelp && item.HelpIndex == index && item.IsNewer();
         });
     WebUpdate().HelpIndex = found ? index : -1;
@@ -74,7 +74,7 @@ bool CheckHelpUpdate(QWidget* owner, int language) {
                     "Es gibt eine aktualisierte Hilfedatei fuer diese Sprache.\\\\nSie koennen die "
                     "Hilfedatei jetzt herunterladen.");
     } else {
-        QFile::remove(GetUpdateInfoFile());
+        QFile::remove(GetUpdateInfoFileName());
     }
     return found;
 }
@@ -83,5 +83,5 @@ QString DownloadWebFile(QWidget* owner, const QString& title, const QString& add
                         const QString& folder) {
     const QString localFile = WithSlash(folder) + GetUrlFileName(address);
     if (!GetWebFile(owner, title, PathOf(address), localFile, false)) Abort();
-    return FindPath(localFile);
+    return PathAsOnDisk(localFile);
 }

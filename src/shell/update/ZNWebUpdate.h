@@ -16,7 +16,7 @@ struct TWebUpdate {
 TWebUpdate& WebUpdate();
 
 // The file exists from StartWebUpdate until the update window has read it.
-QString GetUpdateInfoFile();
+QString GetUpdateInfoFileName();
 
 // Downloads the update information. Shows an error if that fails, unless `quiet` is set.
 bool StartWebUpdate(QWidget* owner, bool quiet);

@@ -109,7 +109,7 @@ void TZNWebUpdateForm::AfterShow() {
 
 void TZNWebUpdateForm::LoadAndDeleteUpdateList() {
     const TGridUpdate still(*tvWU);
-    for (const TUpdateItem& item : ReadUpdateList(GetUpdateInfoFile())) {
+    for (const TUpdateItem& item : ReadUpdateList(GetUpdateInfoFileName())) {
         const bool isWanted = item.Kind == wuSetup || item.HelpIndex == AppCfg().Sprache - 1;
         const TGridRecord row = tvWU->AddRecord(
             {item.IsNewer() && isWanted, item.Name(), !item.IsNewer(), DateValue(item.LocalDate),
@@ -117,7 +117,7 @@ void TZNWebUpdateForm::LoadAndDeleteUpdateList() {
         rows_.emplace_back(row, item);
         if (item.Kind == wuHelp && item.HelpIndex == WebUpdate().HelpIndex) HelpRow = row;
     }
-    QFile::remove(GetUpdateInfoFile());
+    QFile::remove(GetUpdateInfoFileName());
 }
 
 std::vector<TUpdateItem> TZNWebUpdateForm::SelectedItems() const {
@@ -130,7 +130,8 @@ std::vector<TUpdateItem> TZNWebUpdateForm::SelectedItems() const {
 
 void TZNWebUpdateForm::ValidateData() {
     if (SelectedItems().empty()) ShowFehlerAbort(this, "Keine Updates ausgewaehlt");
-    if (!fld_SetupVerz->Exists()) SetFehler(fld_SetupVerz, FolderErrorText(fld_SetupVerz->Verz()));
+    if (!fld_SetupVerz->Exists())
+        SetFehler(fld_SetupVerz, MissingFolderText(fld_SetupVerz->Verz()));
     CheckFehler();
     if (!QFileInfo(GetUpdaterExeFile()).isFile()) {
         ShowFehlerAbort(this,

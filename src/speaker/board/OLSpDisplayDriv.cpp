@@ -97,11 +97,11 @@ QString ShippedDisplayDLLName() {
 
 QString ReadDisplayDLLName(const QString& iniFileName) {
     const QString name = IniFile(iniFileName).ReadString(DisplayDriverSection, DisplayDLLKey);
-    return name.isEmpty() ? ShippedDisplayDLLName() : NormalizePath(name);
+    return name.isEmpty() ? ShippedDisplayDLLName() : ToForwardSlashes(name);
 }
 
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName) {
-    if (!QFileInfo(FindPath(fileName)).isFile()) {
+    if (!QFileInfo(PathAsOnDisk(fileName)).isFile()) {
         ShowFehler(owner, MLText("Datei nicht gefunden") + ": \n" + ToSystemPath(fileName));
         return false;
     }

@@ -84,8 +84,8 @@ void TDisplayStandings::CalcKatPlaetze() {
         KatLegStartZ = std::min(KatLegStartZ, row.StrStart);
         if (row.Zeit.Counts()) ++AnzFertig;
     }
-    str.ComputePlaces();
-    KatAktLeader = atPoint.ComputePlaces();
+    str.ComputePlacesAndBestTime();
+    KatAktLeader = atPoint.ComputePlacesAndBestTime();
     std::ranges::sort(Rows, {}, [](const TDisplayRow& row) {
         return std::pair(row.Zeit.SortPlatz(), row.Key());
     });

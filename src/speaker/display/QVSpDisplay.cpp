@@ -26,9 +26,9 @@ QString EnsureListsVerz() {
 TQVSpDisplayForm::TQVSpDisplayForm(QWidget* owner) : TLegForm(owner, "QVSpDisplayForm", "Display") {
     setWindowTitle("Anzeigetafel");
     resize(900, 640);
-    ShowsTicks = false;
+    ShowsUpdates = false;
     IsPaused = true;
-    SetTickInterval(Zeit::Sekunde);
+    StopAndSetUpdateInterval(Zeit::Sekunde);
     ClockTimer.setInterval(std::chrono::seconds(1));
     ClockTimer.setTimerType(Qt::PreciseTimer);
     Connect(&ClockTimer, &QTimer::timeout, this, [this] { ShowClock(); });
@@ -57,11 +57,11 @@ void TQVSpDisplayForm::ReadSettings() {
     const QString folder = ini.ReadString(DisplayDriverSection, "OutputFolder");
     fld_CSVVerz->SetVerz(folder.isEmpty() ? EnsureListsVerz() : folder);
     DLLName = ReadDisplayDLLName(FormIniDateiName);
-    fld_DisplayDLLFilename->SetDateiname(DLLName);
+    fld_DisplayDLLFilename->SetDateinameOrDocuments(DLLName);
 }
 
 void TQVSpDisplayForm::AfterCreate() {
-    if (!Tables.HasTeamInCompetition()) ShowFehlerAbort(Owner(), "Keine Staffeln eingegeben");
+    if (!Tables.HasTeamWithoutAK()) ShowFehlerAbort(Owner(), "Keine Staffeln eingegeben");
 }
 
 void TQVSpDisplayForm::AfterVisible() {
@@ -86,7 +86,7 @@ bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
 void TQVSpDisplayForm::ReplaceMissingOutputFolder() {
     if (fld_CSVVerz->Exists()) return;
     const QString folder = fld_CSVVerz->Verz();
-    ShowMeldung(this, "Warnung", MLText(FolderErrorText(folder)) + ":\n" + ToSystemPath(folder));
+    ShowMeldung(this, "Warnung", MLText(MissingFolderText(folder)) + ":\n" + ToSystemPath(folder));
     const QString parent = GetExistingVerz(folder);
     const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
     fld_CSVVerz->SetVerz(isUsable ? parent : EnsureListsVerz());
@@ -127,12 +127,12 @@ void TQVSpDisplayForm::FreeObjects() {
 
 void TQVSpDisplayForm::LoadChosenLibrary() {
     DLLName = fld_DisplayDLLFilename->Dateiname();
-    SaveFileChoice();
+    SaveSettingsAtOnce();
     LoadDisplayDriver(this, DLLName);
 }
 
 // Saves the chosen files at once, for windows that are opened while this one is still open.
-void TQVSpDisplayForm::SaveFileChoice() {
+void TQVSpDisplayForm::SaveSettingsAtOnce() {
     FocusWorkGrid();
     Guarded([this] {
         FormSettings.Write(FormIniDateiName);
@@ -146,18 +146,18 @@ int TQVSpDisplayForm::ChosenPoint() const {
     return fld_AuswPosten->count() > 0 ? fld_AuswPosten->currentIndex() : LastPostenIndex;
 }
 
-QString TQVSpDisplayForm::PointText() const {
+QString TQVSpDisplayForm::ShownPostenText() const {
     return fld_AuswPosten->itemText(standings_.Point);
 }
 
-TRaceScope TQVSpDisplayForm::Scope(int katNr) const {
+TRaceScope TQVSpDisplayForm::ScopeToRead(int katNr) const {
     return {.KatNr = katNr, .IsProvisional = true, .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 void TQVSpDisplayForm::Rebuild() {
     const int katNr = RefreshKatChoice();
     const std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
-    Race = Tables.Read(Scope(katNr));
+    Race = Tables.Read(ScopeToRead(katNr));
     standings_ = {Race,          katNr,    ChosenLNr(),
                   ChosenPoint(), controls, fld_NotstartAmEnde->isChecked()};
     fld_AuswPosten->clear();
@@ -165,13 +165,13 @@ void TQVSpDisplayForm::Rebuild() {
     for (const TRaceControl& control : controls) fld_AuswPosten->addItem(control.Text());
     fld_AuswPosten->setCurrentIndex(standings_.Point);
     grid_.Show(standings_.Rows);
-    SetTitle(ChoiceText() + "  " + PointText());
+    SetTitle(ChoiceText() + "  " + ShownPostenText());
     isRebuilt_ = true;
 }
 
 void TQVSpDisplayForm::Update() {
     if (ChosenPoint() != standings_.Point) return Rebuild(); // another point was chosen with a key
-    Tables.Update(Race, Scope(standings_.Kat.KatNr));
+    Tables.Update(Race, ScopeToRead(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
     // Restarts the board's clock if the leading time has changed.
@@ -181,7 +181,7 @@ void TQVSpDisplayForm::Update() {
 
 void TQVSpDisplayForm::HandleChangedRaceKats() {
     TLegForm::HandleChangedRaceKats();
-    SetTitle(ChoiceText() + "  " + PointText());
+    SetTitle(ChoiceText() + "  " + ShownPostenText());
     isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the class was renamed
 }
 
@@ -212,7 +212,7 @@ void TQVSpDisplayForm::ActivateDisplayBoard() {
     drawnGeneration_ = -1;
     SetBoardLed(true);
     KatzeitTimer.start();
-    Tick();
+    UpdateNow();
 }
 
 void TQVSpDisplayForm::DeactivateDisplayBoard() {
@@ -223,7 +223,7 @@ void TQVSpDisplayForm::DeactivateDisplayBoard() {
     if (!std::exchange(BoardActive, false)) DisplayClearDisplay(Mode());
 }
 
-void TQVSpDisplayForm::AfterTick() {
+void TQVSpDisplayForm::AfterUpdate() {
     const bool isRebuilt = std::exchange(isRebuilt_, false);
     const bool isNewBoard =
         BoardActive &&
@@ -240,7 +240,8 @@ void TQVSpDisplayForm::AfterTick() {
     ShowLeader();
 
     if (!BoardActive || !isListDue_) return;
-    const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), false);
+    const QString fileName =
+        GetListFileName(fld_CSVVerz->Verz(), standings_, ShownPostenText(), false);
     if (fileName.isEmpty()) return;
     const TOutcome written = WriteListFile(fileName);
     isListDue_ = !written;
@@ -264,7 +265,7 @@ void TQVSpDisplayForm::ShowBoardDescription() {
     fld_LNr->setText(IntFeldToRptStr(standings_.aktLNr));
     if (!BoardActive) return;
     const bool isControl = standings_.Point >= FirstControlPoint;
-    fld_Posten->setText(isControl ? MLText("Posten") + ' ' + PointText() : PointText());
+    fld_Posten->setText(isControl ? MLText("Posten") + ' ' + ShownPostenText() : ShownPostenText());
     DisplayShowDescription(fld_Kat->text(), fld_LNr->text(), fld_Posten->text(), Mode());
 }
 
@@ -292,7 +293,8 @@ TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
 }
 
 void TQVSpDisplayForm::ShowList() {
-    const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), true);
+    const QString fileName =
+        GetListFileName(fld_CSVVerz->Verz(), standings_, ShownPostenText(), true);
     const TOutcome written = fileName.isEmpty() ? TOutcome() : WriteListFile(fileName);
     if (!written) return ShowFehler(this, written.Error); // a hint would vanish at the next tick
     DisplayClearList(Mode());

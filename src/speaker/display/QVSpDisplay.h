@@ -44,7 +44,7 @@ protected:
     void Rebuild() override;
     void Update() override;
     void HandleChangedRaceKats() override;
-    void AfterTick() override;
+    void AfterUpdate() override;
     void UpdateKatzeitClocks() override;
     bool FindStartNr(int startNr) override;
 
@@ -58,10 +58,10 @@ private:
     bool IsOtherDisplayOpen() const;
     void ReplaceMissingOutputFolder();
     void LoadChosenLibrary();
-    void SaveFileChoice();
+    void SaveSettingsAtOnce();
     int ChosenPoint() const;
-    QString PointText() const; // name of the shown point
-    TRaceScope Scope(int katNr) const;
+    QString ShownPostenText() const; // name of the shown point
+    TRaceScope ScopeToRead(int katNr) const;
     quint8 Mode() const { return quint8(standings_.Point); }
 
     void ActivateDisplayBoard();

@@ -27,20 +27,20 @@ void TQVSpDisplayForm::BuildButtons() {
     btn_TVActivate =
         add("btn_TVActivate", "Anzeigetafel aktivieren", {ImageModul().imlWorkSpeaker, BoardImage},
             [this] { ActivateDisplayBoard(); });
-    btn_TVRestart = add("btn_TVRestart", "Anzeige loeschen/zuruecksetzen", WorkImage(ClearImage),
-                        [this] { DeactivateDisplayBoard(); });
+    btn_TVRestart = add("btn_TVRestart", "Anzeige loeschen/zuruecksetzen",
+                        WorkButtonImage(ClearImage), [this] { DeactivateDisplayBoard(); });
     add("btn_TVStopTime", "Zeit auf Anzeigetafel anhalten", {ImageModul().imlWorkZiel, ClockImage},
         [this] {
             if (BoardActive) DisplayStopRunnerTime();
         });
     AddControl<TZNMenuSeparator>(TopPanel, "sep_List");
-    btn_ShowList = add("btn_ShowList", "Passende Liste anzeigen", WorkImage(ListImage),
+    btn_ShowList = add("btn_ShowList", "Passende Liste anzeigen", WorkButtonImage(ListImage),
                        [this] { ShowList(); });
-    add("btn_ListUp", "Liste nach oben blaettern", WorkImage(UpImage), DisplayListPgUp)
+    add("btn_ListUp", "Liste nach oben blaettern", WorkButtonImage(UpImage), DisplayListPgUp)
         ->CountsQuickClicks = true;
-    add("btn_ListDown", "Liste nach unten blaettern", WorkImage(DownImage), DisplayListPgDn)
+    add("btn_ListDown", "Liste nach unten blaettern", WorkButtonImage(DownImage), DisplayListPgDn)
         ->CountsQuickClicks = true;
-    add("btn_ClearList", "Liste loeschen", WorkImage(UndoImage),
+    add("btn_ClearList", "Liste loeschen", WorkButtonImage(UndoImage),
         [this] { DisplayClearList(Mode()); });
 }
 
@@ -76,7 +76,7 @@ void TQVSpDisplayForm::BuildBoardGroup() {
                     ShowClock();
                 });
     AddMenuItem(line, "btn_StopClockTime", {}, "Uhrzeit auf Anzeigetafel loeschen",
-                WorkImage(ClearImage), [this] {
+                WorkButtonImage(ClearImage), [this] {
                     ClockTimer.stop();
                     fld_Clock->setText({});
                     DisplayClearClock();
@@ -99,7 +99,7 @@ void TQVSpDisplayForm::BuildFilePanel() {
     fld_CSVVerz->setReadOnly(true);
     fld_CSVVerz->OnSelect = [this] {
         isListDue_ = true;
-        SaveFileChoice();
+        SaveSettingsAtOnce();
     };
 }
 

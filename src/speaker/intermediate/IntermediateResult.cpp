@@ -28,10 +28,10 @@ void ComputePlaces(TRows& rows, int controlCount) {
             listen[i].Add(row.Controls[i].KatZeit, rang);
         }
     }
-    for (TErgRanking& liste : listen) liste.ComputePlaces();
+    for (TErgRanking& liste : listen) liste.ComputePlacesAndBestTime();
 }
 
-std::vector<int> PositionsOfColumns(const TRadioColumns& columns) {
+std::vector<int> LegPositionsOfColumns(const TRadioColumns& columns) {
     std::vector<int> pNrs;
     for (const QString& label : columns.Labels) {
         int code;
@@ -50,7 +50,7 @@ std::pair<int, int> ProgressSortKey(const TIntermediateRow& row, const std::vect
 }
 
 void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace) {
-    const std::vector<int> stages = PositionsOfColumns(result.Columns);
+    const std::vector<int> stages = LegPositionsOfColumns(result.Columns);
     const auto place = [&](const TIntermediateRow& row) {
         return row.Column(result.Columns.SortIndex).Pl;
     };

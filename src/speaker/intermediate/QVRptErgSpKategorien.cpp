@@ -118,7 +118,7 @@ void TQVRptErgSpKategorienForm::AdjustColumnHeaders() {
 }
 
 // Hides the columns of controls that no group has, and uses their width for the names.
-void TQVRptErgSpKategorienForm::HideEmptyColumns() {
+void TQVRptErgSpKategorienForm::FitColumnsToUsedControls() {
     qsizetype used = 0;
     for (const auto& [group, result] : results_) {
         used = std::max(used, result.Columns.Codes().size());
@@ -239,7 +239,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
 
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
-    HideEmptyColumns();
+    FitColumnsToUsedControls();
     // If the chosen columns can't be stored, continues with the complete list. The next build tries
     // again.
     try {

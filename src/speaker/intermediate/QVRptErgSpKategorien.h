@@ -64,7 +64,7 @@ private:
 
     void UpdateWievieleFields();
     TIntermediateOptions Options() const;
-    void HideEmptyColumns();
+    void FitColumnsToUsedControls();
     void WriteGroupHeader(const TRaceKat& kat, const TIntermediateResult& result);
     void WriteRow(const TIntermediateResult& result, const TIntermediateRow& row);
     QString GetCSVBahn(const TRaceTeam& staffel, const TRaceRunner& laeufer);
@@ -90,7 +90,7 @@ private:
     QMap<QString, QString> currentChoices_;
     int editedGroup_ = -1;
 
-    TRptLabelListe storedColumns_; // as in the layout, before HideEmptyColumns()
+    TRptLabelListe storedColumns_; // as in the layout, before FitColumnsToUsedControls()
     std::vector<std::pair<int, int>> fittedPlaces_;
 
     // --- State of the last build ---

@@ -241,7 +241,7 @@ void TQVRptErgSpKategorienForm::EditColumns(TGridRecord row) {
     editedGroup_ = group;
     ControlsPanel->show();
     fld_FunkPosten->setFocus();
-    tvReportAuswahl->UpdateTexts();
+    tvReportAuswahl->UpdateRowsAndTexts();
 }
 
 void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
@@ -265,7 +265,7 @@ void TQVRptErgSpKategorienForm::CloseControlsPanel() {
     editedGroup_ = -1;
     tvReportAuswahl->setFocus();
     ControlsPanel->hide();
-    tvReportAuswahl->UpdateTexts();
+    tvReportAuswahl->UpdateRowsAndTexts();
 }
 
 bool TQVRptErgSpKategorienForm::FormKeyDown(QKeyEvent* e) {

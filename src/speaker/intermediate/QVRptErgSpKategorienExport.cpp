@@ -46,8 +46,7 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
 QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
     const TWKZeitFormat format = ZeitFormat();
     const auto [result, row] = listedRunners_.value(idNr);
-    const QString person =
-        row ? LoadExportCSVTeilnSt(idNr, format, OwnExportDBs(), true) : QString();
+    const QString person = row ? LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true) : QString();
     if (person.isEmpty()) { // the runner was deleted since the list was built
         return AktWK()->InitCSVLine() +
                CSVEmptyColumns(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
@@ -106,5 +105,5 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
         ChipTeilnRpt.Stempel.Add(0, codes[i], isTimeless ? Zeit::NotRecorded : zeit);
     }
     lauf.SplitTimes = ChipTeilnRpt.LoadExportXMLV3();
-    return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), OwnExportDBs(), lauf);
+    return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(), lauf);
 }

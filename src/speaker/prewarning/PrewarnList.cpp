@@ -10,7 +10,8 @@ constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches a
 
 // Returns a finish punch for each runner of the leg who has a stored finish, but no finish punch
 // with a time.
-std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
+std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRaceTeam& team,
+                                                  int lNr) {
     const TRaceRunner* const legRunner = team.Runner(lNr);
     if (!legRunner) return {};
     std::set<const TRaceRunner*> havePunched;
@@ -48,14 +49,14 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
         if (!team.IsBeforeRun(punch)) punches.push_back(punch);
     }
     for (int lNr = 1; codeNr == ZielCodeNr && lNr <= kat.AnzL; ++lNr) {
-        std::ranges::copy(RecordedFinishPunches(kat, team, lNr), std::back_inserter(punches));
+        std::ranges::copy(BuildMissingFinishPunches(kat, team, lNr), std::back_inserter(punches));
     }
     return punches;
 }
 
 // Returns the key of a punch's row. For a runner's first finish, computes it from his IdNr, because
 // the finish may be recorded before the punch arrives.
-int RowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
+int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
     const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
     return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;
 }
@@ -73,7 +74,7 @@ TPrewarnRow* TPrewarnList::FindPrewarnRow(int idNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-void TPrewarnList::UpdateRestarts(const TRace& race) {
+void TPrewarnList::ComputeLastRestarts(const TRace& race) {
     for (const TRaceKat& kat : race.Kats) {
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             restarts_[{kat.KatNr, lNr}] = race.LastRestart(
@@ -128,7 +129,7 @@ bool TPrewarnList::IsRowUnchanged(const TPrewarnRow& row, const std::optional<TP
 }
 
 std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
-    UpdateRestarts(race);
+    ComputeLastRestarts(race);
     notstartAmEnde_ = rules.NotstartAmEnde;
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
@@ -154,7 +155,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
         std::set<int> finished;
         for (const TRacePunch& punch : PunchesAt(kat, team, aktCodeNr)) {
             const TRaceRunner* const runner = FindPunchRunner(kat, team, punch);
-            const int key = RowKeyOf(punch, runner, finished);
+            const int key = UniqueRowKeyOf(punch, runner, finished);
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = BuildRow(team, runner, punch);
@@ -235,7 +236,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     for (TItem& item : list.Items) {
         if (item.BringsPlace) rangliste.Add(item.Zeit, item.Rang);
     }
-    list.Leader = rangliste.ComputePlaces();
+    list.Leader = rangliste.ComputePlacesAndBestTime();
     for (TItem& item : list.Items) {
         if (!item.BringsPlace && item.Zeit.Counts()) item.Zeit.Pl = PlacedByOther;
     }

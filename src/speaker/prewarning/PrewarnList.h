@@ -83,7 +83,7 @@ private:
     };
     using TKatLeg = std::pair<int, int>;
 
-    void UpdateRestarts(const TRace& race);
+    void ComputeLastRestarts(const TRace& race);
     int KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const;
     int FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const;
     TRaceStanding StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner, int lNr,

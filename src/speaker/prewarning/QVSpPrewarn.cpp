@@ -40,7 +40,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     BuildQuickGrid();
     fld_NameLayout->OnChange = [this] {
         if (Creating) return;
-        Tick(); // RefreshData() would switch the board off
+        UpdateNow(); // RefreshData() would switch the board off
         BuildQuickResult();
     };
     tvPrewarn->OnFocusedRecordChanged = [this] {
@@ -60,7 +60,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
 void TQVSpPrewarnForm::InitForm() {
     TRaceForm::InitForm();
     HelpContext = WindowCode;
-    SetTickInterval(UsualInterval);
+    StopAndSetUpdateInterval(UsualInterval);
 }
 
 void TQVSpPrewarnForm::ReadSettings() {
@@ -69,7 +69,7 @@ void TQVSpPrewarnForm::ReadSettings() {
     fld_UpdateIntervall->SetWert(ini.ReadInteger(Section, "UpdateInt", UsualInterval));
     fld_WatchTime->SetWert(ini.ReadInteger(Section, "WatchTime", aktWatchTime));
     fld_AutoScroll->setChecked(ini.ReadBool(Section, "Scroll", true));
-    ReadHighlightFields(ini, Section);
+    ReadHighlightSettings(ini, Section);
     ApplyIntervals();
     storedCodeNr_ = ini.ReadInteger(objectName(), "PrewarnControl", -1);
     if (ini.ReadString(objectName(), "SelectionsOf") == AktWK()->WKIdentity()) {
@@ -115,7 +115,7 @@ void TQVSpPrewarnForm::RefreshData() {
 
 void TQVSpPrewarnForm::ApplyIntervals() {
     aktWatchTime = fld_WatchTime->Wert();
-    SetTickInterval(fld_UpdateIntervall->Wert());
+    StopAndSetUpdateInterval(fld_UpdateIntervall->Wert());
 }
 
 void TQVSpPrewarnForm::btn_OKViewClick() {
@@ -131,7 +131,7 @@ void TQVSpPrewarnForm::btn_OKViewClick() {
         ini.WriteInteger(Section, "UpdateInt", fld_UpdateIntervall->Wert());
         ini.WriteInteger(Section, "WatchTime", aktWatchTime);
         ini.WriteBool(Section, "Scroll", fld_AutoScroll->isChecked());
-        WriteHighlightFields(ini, Section);
+        WriteHighlightSettings(ini, Section);
         ini.Save();
     });
     RefreshData();
@@ -193,7 +193,7 @@ TPrewarnRules TQVSpPrewarnForm::Rules() const {
     return {MarkerRules(CurrentWKZeit()), aktWatchTime, KatListe(), AktWK()->NotstartAmEnde};
 }
 
-TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
+TRaceScope TQVSpPrewarnForm::ScopeToRead(int codeNr) const {
     return {.WithCards = codeNr == ZielCodeNr,
             .IsProvisional = true,
             .NameLayout = fld_NameLayout->NameLayout()};
@@ -203,7 +203,7 @@ void TQVSpPrewarnForm::Rebuild() {
     FillPrewarnPosten(Tables.ReadControls());
     FillKatChoice(Tables.ReadKats());
     const TPrewarnRules rules = Rules();
-    Race = Tables.Read(Scope(ChosenCodeNr()));
+    Race = Tables.Read(ScopeToRead(ChosenCodeNr()));
     list_ = {Race, ChosenCodeNr(), rules};
     ShowRows();
     BuildQuickResult();
@@ -224,7 +224,7 @@ void TQVSpPrewarnForm::ShowRows() {
 
 void TQVSpPrewarnForm::Update() {
     const TPrewarnRules rules = Rules();
-    Tables.Update(Race, Scope(list_.aktCodeNr));
+    Tables.Update(Race, ScopeToRead(list_.aktCodeNr));
     const std::optional<int> added = list_.Update(Race, rules);
     ShowRows();
     BuildQuickResult(false);
@@ -270,7 +270,7 @@ void TQVSpPrewarnForm::ActivateBoard() {
     BoardActive = true;
     sentGeneration_ = -1;
     SetBoardLed(true);
-    Tick();
+    UpdateNow();
 }
 
 void TQVSpPrewarnForm::DeactivateBoard() {

@@ -39,7 +39,7 @@ protected:
     void Rebuild() override;
     void Update() override;
     void HandleChangedRaceKats() override { FillKatChoice(Race.Kats); }
-    void AfterTick() override { SendPrewarnToBoard(); }
+    void AfterUpdate() override { SendPrewarnToBoard(); }
 
 private:
     struct TKatRow {
@@ -65,7 +65,7 @@ private:
     std::set<int> KatListe() const;
     void ShowKatCount();
     TPrewarnRules Rules() const;
-    TRaceScope Scope(int codeNr) const;
+    TRaceScope ScopeToRead(int codeNr) const;
     void ShowRows();
     int QuickResultPlaceCount() const;
     void BuildQuickResult(bool scrolls = true); // scrolls to the runner whose ranking it is

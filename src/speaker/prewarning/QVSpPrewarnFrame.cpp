@@ -19,7 +19,7 @@ void TQVSpPrewarnForm::BuildTopPanel() {
         AddMenuItem(TopPanel, "btn_TVActivate", {}, "Anzeigetafel aktivieren",
                     {ImageModul().imlWorkSpeaker, BoardImage}, [this] { ActivateBoard(); });
     btn_TVRestart = AddMenuItem(TopPanel, "btn_TVRestart", {}, "Anzeige loeschen/zuruecksetzen",
-                                WorkImage(ClearImage), [this] {
+                                WorkButtonImage(ClearImage), [this] {
                                     if (!BoardActive) DisplayClearDisplay(PrewarnMode);
                                     DeactivateBoard();
                                 });
@@ -64,7 +64,7 @@ void TQVSpPrewarnForm::BuildKatChoice() {
     grid->setFixedHeight(150);
     tvAuswKat = grid->AddView("tvAuswKat");
     grid->AddLevel("AuswKatLevel", {}, tvAuswKat);
-    AttachGrid(*grid);
+    PersistGridLayout(*grid);
     tvAuswKat->NoDataText = "Keine Kategorien gefunden";
     tvAuswKat->Options.Indicator = false;
     katGrid_.Attach(

@@ -93,14 +93,14 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     TRace race =
         ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_, &posReservDB_},
                  source.Scope);
-    if (source.Scope.WithCards) ClearTrialReadings(race);
+    if (source.Scope.WithCards) IgnoreTrialReadings(race);
     source_ = source;
     return race;
 }
 
 // Resets IsChipRead of runners whose card was only read as a test before the run. IsChipRead makes
 // the runner's finish official.
-void TRaceTables::ClearTrialReadings(TRace& race) {
+void TRaceTables::IgnoreTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;
     for (auto& [idNr, team] : race.Teams) {
@@ -110,7 +110,7 @@ void TRaceTables::ClearTrialReadings(TRace& race) {
             if (start < Zeit::Keine && runner.LeseZeit >= day.MomentAt(start)) continue;
             if (!cards_) cards_.emplace(wk_);
             if (!std::exchange(isFresh, true)) cards_->Refresh();
-            const std::optional<TChipSatz> card = cards_->LoadCard(runner.IdNr);
+            const std::optional<TChipSatz> card = cards_->LocateAndLoadCard(runner.IdNr);
             runner.IsChipRead = card && !IsTrialReading(*cards_, *card);
         }
     }
@@ -149,7 +149,7 @@ TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
     return SortTeilnstDB(teilnStDB_);
 }
 
-bool TRaceTables::HasTeamInCompetition() {
+bool TRaceTables::HasTeamWithoutAK() {
     RefreshWholeTable(teilnDB_);
     for (TRecordReader team(teilnDB_); team.Next();) {
         if (!team[Teiln::AKKen].toBool()) return true;

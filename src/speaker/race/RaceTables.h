@@ -26,7 +26,7 @@ public:
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
     std::vector<TRaceControl> ReadControls(int katNr, int lNr); // without the finish
     TTeilnStListe ReadRunnerOrder(int stIdNr);
-    bool HasTeamInCompetition();
+    bool HasTeamWithoutAK();
 
     void StoreShownControls(const std::map<int, bool>& showByIdNr); // by IdNr of the radio control
     // Returns false if the punch has already been deleted or changed.
@@ -47,7 +47,7 @@ private:
     void RefreshWholeTable(TKarteiTable& table);
     TSource RefreshTables(const TRaceScope& scope);
     TRace ReadFrom(const TSource& source);
-    void ClearTrialReadings(TRace& race);
+    void IgnoreTrialReadings(TRace& race);
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_, posReservDB_;

@@ -31,13 +31,13 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     });
     miDeletePunch =
         AddMenuItem(mnWorkMenue, "miDeletePunch", "Loeschen", "Unplausible Zwischenzeit loeschen",
-                    WorkImage(DeleteImage), [this] {
+                    WorkButtonImage(DeleteImage), [this] {
                         if (!Refreshing) SetDeleteMode(true);
                     });
     AddLayoutItems();
 
     fld_ShowSel = AddCheckbox(TopPanel, "fld_ShowSel", "Nur markierte Staffeln zeigen");
-    fld_ShowSel->OnClick = [this] { tvKat->UpdateTexts(); };
+    fld_ShowSel->OnClick = [this] { tvKat->UpdateRowsAndTexts(); };
     TopPanel->Items->addStretch(1);
     AddClockFields(TopPanel);
 
@@ -59,12 +59,12 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BuildTeamGrid();
     tvKat->OnFocusedRecordChanged = [this] { FillTeamPanel(); };
     tvKat->OnCellClick = [this](const TGridHit& hit) {
-        if (IsDeletingPunch) DeleteClickedPunch(hit);
+        if (IsDeletingPunch) ConfirmAndDeletePunch(hit);
     };
     tvKat->OnCellDblClick = [this](const TGridHit& hit) {
         const TSpeakerRow* const row = grid_.RowOf(hit.Record);
         if (!row) return;
-        standings_.FindRow(row->Key())->Marker.Toggle(CurrentTimeOfDay());
+        standings_.FindRow(row->Key())->Marker.Toggle(CurrentWKZeitWithinDay());
         ShowRows();
     };
 }
@@ -104,9 +104,9 @@ void TQVSpSpeakerForm::ReadSettings() {
     TLegForm::ReadSettings();
     const IniFile ini(FormIniDateiName);
     SetIntervals(
-        TSpeakerIntervals::NearestValid(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
-                                        ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
-    ReadHighlightFields(ini, Section);
+        TSpeakerIntervals::MakeValid(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
+                                     ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
+    ReadHighlightSettings(ini, Section);
 }
 
 void TQVSpSpeakerForm::AfterVisible() {
@@ -136,7 +136,7 @@ void TQVSpSpeakerForm::SetIntervals(const TSpeakerIntervals& intervals) {
     intervals_ = intervals;
     fld_ZielIntervall->SetWert(intervals.Ziel);
     fld_ZwiIntervall->SetWert(intervals.Zwi);
-    SetTickInterval(intervals.Ziel);
+    StopAndSetUpdateInterval(intervals.Ziel);
 }
 
 void TQVSpSpeakerForm::btn_OKViewClick() {
@@ -147,13 +147,12 @@ void TQVSpSpeakerForm::btn_OKViewClick() {
     }
     CheckFehler();
     aktmaxHighlight = fld_maxHighlight->Value().toInt();
-    SetIntervals(
-        TSpeakerIntervals::NearestValid(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
+    SetIntervals(TSpeakerIntervals::MakeValid(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
     Guarded([this] {
         IniFile ini(FormIniDateiName);
         ini.WriteInteger(Section, "FinishInt", intervals_.Ziel);
         ini.WriteInteger(Section, "PunchInt", intervals_.Zwi);
-        WriteHighlightFields(ini, Section);
+        WriteHighlightSettings(ini, Section);
         ini.Save();
     });
     RefreshData();
@@ -164,12 +163,12 @@ void TQVSpSpeakerForm::SaveRadioControlSelection() {
     for (int i = 0; i < std::ssize(controls_); ++i) {
         showByIdNr[controls_[i].IdNr] = fld_FunkPosten->IsChecked(i);
     }
-    if (RunWithTables([&] { Tables.StoreShownControls(showByIdNr); })) RefreshData();
+    if (RunOrShowTableError([&] { Tables.StoreShownControls(showByIdNr); })) RefreshData();
 }
 
 // --- The standings ---
 
-TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
+TRaceScope TQVSpSpeakerForm::ScopeToRead(int katNr) const {
     return {.KatNr = katNr,
             .WithCards = true,
             .IsProvisional = true,
@@ -177,14 +176,14 @@ TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
 }
 
 // Returns the time of day. Markers expire by it, so that they work on any date.
-int TQVSpSpeakerForm::CurrentTimeOfDay() const {
+int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }
 
 void TQVSpSpeakerForm::Rebuild() {
     const int katNr = RefreshKatChoice();
     std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
-    Race = Tables.Read(Scope(katNr));
+    Race = Tables.Read(ScopeToRead(katNr));
     controls_ = std::move(controls);
     standings_ = {Race, katNr, ChosenLNr(), controls_, fld_NotstartAmEnde->isChecked()};
     ZwiWaitTime = 0;
@@ -204,11 +203,11 @@ void TQVSpSpeakerForm::Rebuild() {
 }
 
 void TQVSpSpeakerForm::Update() {
-    Tables.Update(Race, Scope(standings_.Kat.KatNr));
+    Tables.Update(Race, ScopeToRead(standings_.Kat.KatNr));
     ZwiWaitTime += intervals_.Ziel;
     const bool withControls = ZwiWaitTime >= intervals_.Zwi;
     if (withControls) ZwiWaitTime = 0;
-    standings_.Update(Race, MarkerRules(CurrentTimeOfDay()), withControls);
+    standings_.Update(Race, MarkerRules(CurrentWKZeitWithinDay()), withControls);
     ShowRows();
 }
 
@@ -225,7 +224,7 @@ void TQVSpSpeakerForm::UpdateKatzeitClocks() {
 bool TQVSpSpeakerForm::FindStartNr(int startNr) {
     for (TSpeakerRow& row : standings_.Rows) {
         if (row.Team.StartNr.toInt() != startNr) continue;
-        row.Marker = {TMarker::Finish, CurrentTimeOfDay()};
+        row.Marker = {TMarker::Finish, CurrentWKZeitWithinDay()};
         ShowRows();
         tvKat->FocusRecord(grid_.RecordOf(row.Key()));
         return true;
@@ -279,7 +278,7 @@ bool TQVSpSpeakerForm::FormKeyDown(QKeyEvent* e) {
     return true;
 }
 
-void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
+void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
     const QPointer<QWidget> self = this;
     const TSpeakerRow* const row = grid_.RowOf(hit.Record);
     const int control = hit.Column ? ControlIndexOf(hit.Column->FieldName()) : -1;
@@ -288,14 +287,14 @@ void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
         return SetDeleteMode(false);
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
-    const QString time = ControlText(zw).isEmpty() ? Texts().Time(zw.Wert) : ControlText(zw);
+    const QString time = GapOrTimeText(zw).isEmpty() ? Texts().Time(zw.Wert) : GapOrTimeText(zw);
     const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;
     deleteCell_ = hit;
-    tvKat->UpdateTexts();
+    tvKat->UpdateRowsAndTexts();
     if (FrageNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
-        RunWithTables([&] {
+        RunOrShowTableError([&] {
             if (!Tables.DeletePunch(zw.Punch)) SystemBeep();
         });
     }

@@ -51,20 +51,20 @@ private:
     void SetRadioColumns();
     int ControlIndexOf(const QString& column) const; // from 0; -1 for any other column
     QString HandoverText(const TSpeakerRow& row) const;
-    QString ControlText(const TErgWert& zeit) const;
+    QString GapOrTimeText(const TErgWert& zeit) const;
     void StyleCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
 
     void BuildSettings();
     void SetIntervals(const TSpeakerIntervals& intervals);
     void btn_OKViewClick();
     void SaveRadioControlSelection();
-    TRaceScope Scope(int katNr) const;
-    int CurrentTimeOfDay() const;
+    TRaceScope ScopeToRead(int katNr) const;
+    int CurrentWKZeitWithinDay() const;
     void ShowRows();
     void FillTeamPanel();
 
     void SetDeleteMode(bool isOn);
-    void DeleteClickedPunch(const TGridHit& hit);
+    void ConfirmAndDeletePunch(const TGridHit& hit);
 
     TSpeakerStandings standings_;
     std::vector<TRaceControl> controls_; // as fld_FunkPosten lists them

@@ -65,9 +65,9 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
         if (const TRaceRunner* runner = RunnerOfLegFinish(team, aktLNr)) {
-            changed |= UpdateFinish(row, team, *runner, rules.Now);
+            changed |= UpdateRunnerAndFinish(row, team, *runner, rules.Now);
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
-            if (withControls) UpdateControls(row, team, rules.Now);
+            if (withControls) UpdateSplitTimes(row, team, rules.Now);
 
             // Shows no error for a runner who was first seen after the mass restart: he may have
             // started there while the previous runner was still out.
@@ -94,8 +94,8 @@ const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRa
     return team.CountedPunch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
 }
 
-bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
-                                     const TRaceRunner& runner, int now) {
+bool TSpeakerStandings::UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam& team,
+                                              const TRaceRunner& runner, int now) {
     // An extra runner who finishes first replaces the leg's own runner in the row.
     const bool runnerChanged =
         Kat.HasXtra(aktLNr) && (runner.Name != row.Name || runner.ChipNr != row.ChipNr);
@@ -140,7 +140,7 @@ bool TSpeakerStandings::UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, 
     return std::exchange(row.VorImNotStart, imNotstart) != imNotstart || resultChanged;
 }
 
-void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now) {
+void TSpeakerStandings::UpdateSplitTimes(TSpeakerRow& row, const TRaceTeam& team, int now) {
     for (int k = 0; k < std::ssize(ControlsList); ++k) {
         TSpeakerRow::TZw& zw = row.Zw[k];
         const bool hadTime = zw.Counts();
@@ -160,9 +160,9 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
         str.Add(row.Str);
         gesamt.Add(row.Zeit, RankingRuleOf(row.ImNotstart, notstartAmEnde_));
     }
-    KatVorLeader = aktLNr > 1 ? vor.ComputePlaces() : 0;
-    str.ComputePlaces();
-    KataktLeader = gesamt.ComputePlaces();
+    KatVorLeader = aktLNr > 1 ? vor.ComputePlacesAndBestTime() : 0;
+    str.ComputePlacesAndBestTime();
+    KataktLeader = gesamt.ComputePlacesAndBestTime();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
         // Counts runners with and without a read card.
@@ -179,7 +179,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
                                        ? TRankingRule::WithoutPlace
                                        : RankingRuleOf(row.ImNotstart, notstartAmEnde_));
     }
-    const int leader = liste.ComputePlaces();
+    const int leader = liste.ComputePlacesAndBestTime();
     for (TSpeakerRow& row : Rows) {
         TErgWert& zw = row.Zw[control];
         if (zw.Wert < leader) zw.Diff = Zeit::Keine;
@@ -206,7 +206,7 @@ void TSpeakerStandings::RankTeamsUnderWay() {
     for (TSpeakerRow* const row : rows) row->UnderWayRank = ++rank;
 }
 
-TSpeakerIntervals TSpeakerIntervals::NearestValid(int ziel, int zwi) {
+TSpeakerIntervals TSpeakerIntervals::MakeValid(int ziel, int zwi) {
     if (ziel < 1 || ziel > Zeit::Max) ziel = TSpeakerIntervals().Ziel;
     zwi = std::clamp(zwi, ziel, Zeit::Max);
     return {ziel, (zwi + ziel - 1) / ziel * ziel};

@@ -55,11 +55,13 @@ public:
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    // UpdateTeams(), UpdateFinish() and UpdateHandover() return whether places may have changed.
+    // UpdateTeams(), UpdateRunnerAndFinish() and UpdateHandover() return whether places may have
+    // changed.
     bool UpdateTeams(const TRace& race);
-    bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
+    bool UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner,
+                               int now);
     bool UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now);
-    void UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now);
+    void UpdateSplitTimes(TSpeakerRow& row, const TRaceTeam& team, int now);
     const TRacePunch* FindPunch(const TSpeakerRow& row, const TRaceTeam& team, int codeNr) const;
     void RankRows(int maxHighlight);
     void RankRadioControl(int control, int maxHighlight);
@@ -74,5 +76,5 @@ struct TSpeakerIntervals {
     int Ziel = 3 * Zeit::Sekunde;
     int Zwi = 9 * Zeit::Sekunde;
 
-    static TSpeakerIntervals NearestValid(int ziel, int zwi);
+    static TSpeakerIntervals MakeValid(int ziel, int zwi);
 };

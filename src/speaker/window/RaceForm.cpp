@@ -26,7 +26,7 @@ TRaceForm::TRaceForm(QWidget* owner, const char* name, const char* viewName)
     miRefresh->setText("Neu laden");
     miRefresh->setToolTip("Anzeige komplett neu laden");
     UpdateTimer.setSingleShot(true);
-    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { Tick(); });
+    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { UpdateNow(); });
 }
 
 // --- Ticks ---
@@ -38,20 +38,20 @@ void TRaceForm::RefreshData() {
     UpdateTimer.stop();
     const QPointer<QWidget> self = this;
     const TWaitCursor wait;
-    if (self) Tick();
+    if (self) UpdateNow();
 }
 
-void TRaceForm::Tick() {
+void TRaceForm::UpdateNow() {
     if (Refreshing || isClosed_) return;
     UpdateTimer.stop();
     needsRebuild_ |= std::exchange(waitforRefresh_, false);
     Refreshing = true;
-    if (ShowsTicks) {
+    if (ShowsUpdates) {
         WriteGeaendert(ClockText());
         WriteHint("Aktualisiere die Anzeige ...");
     }
     const TOutcome outcome = RunUnattended(LockWait, [this] {
-        const std::pair mark(AktWK()->ReadTimeBasisVersion(), AktWK()->NotstartAmEnde);
+        const std::pair mark(AktWK()->RefreshAndGetTimeBasisVersion(), AktWK()->NotstartAmEnde);
         needsRebuild_ |= std::exchange(shownMark_, mark) != mark;
         const TRaceKats former = Race.Kats;
         const auto isSame = [](const TRaceKat& a, const TRaceKat& b) {
@@ -65,23 +65,23 @@ void TRaceForm::Tick() {
     // Closes the tables, since open files stay unusable after a network failure.
     if (!outcome && !outcome.IsLocked) Tables.Close();
     WriteHint(outcome.Error);
-    Guarded([this] { AfterTick(); });
+    Guarded([this] { AfterUpdate(); });
     Refreshing = false;
     ResumeUpdate();
 }
 
 void TRaceForm::ResumeUpdate() {
     if (Refreshing || isClosed_) return;
-    if (waitforRefresh_) return Tick();
+    if (waitforRefresh_) return UpdateNow();
     if (!IsPaused && UpdateTimer.interval() > 0) UpdateTimer.start();
 }
 
-void TRaceForm::SetTickInterval(int hundredths) {
+void TRaceForm::StopAndSetUpdateInterval(int hundredths) {
     UpdateTimer.stop();
     UpdateTimer.setInterval(std::clamp(hundredths, 0, Zeit::Tag) * 10);
 }
 
-bool TRaceForm::RunWithTables(const std::function<void()>& work) {
+bool TRaceForm::RunOrShowTableError(const std::function<void()>& work) {
     try {
         work();
         return true;
@@ -95,7 +95,7 @@ bool TRaceForm::RunWithTables(const std::function<void()>& work) {
 // --- Hooks ---
 
 void TRaceForm::OpenTables() {
-    if (!RunWithTables([this] { Tables.Open(); })) Abort();
+    if (!RunOrShowTableError([this] { Tables.Open(); })) Abort();
 }
 
 void TRaceForm::CloseTables() {
@@ -135,8 +135,8 @@ void TRaceForm::FreeObjects() {
 }
 
 void TRaceForm::UpdateZeitColumn() {
-    tvWorkGridDB->UpdateTexts();
-    if (bottomView_) bottomView_->UpdateTexts();
+    tvWorkGridDB->UpdateRowsAndTexts();
+    if (bottomView_) bottomView_->UpdateRowsAndTexts();
 }
 
 void TRaceForm::RestoreOrgGridLayout() {
@@ -165,19 +165,19 @@ void TRaceForm::SetTitle(const QString& detail) {
 
 // --- Controls ---
 
-TControlImage TRaceForm::WorkImage(int index) {
+TControlImage TRaceForm::WorkButtonImage(int index) {
     return {ImageModul().imlWorkButtons, index};
 }
 
 void TRaceForm::AddViewItems(std::function<void()> clearMarkers) {
     AddMenuItem(mnWorkMenue, "miClearMarkierungen", "Markierungen",
-                "Alle farbigen Markierungen aufheben", WorkImage(MarkersImage),
+                "Alle farbigen Markierungen aufheben", WorkButtonImage(MarkersImage),
                 std::move(clearMarkers));
     fld_FontSize = AddControl<TZNSpinEdit>(mnWorkMenue, "fld_FontSize");
     fld_FontSize->setToolTip("Zoom in %");
     fld_FontSize->setFixedWidth(110);
     fld_FontSize->SetRange(50, 200, 10);
-    fld_FontSize->SetPrefix("%", true);
+    fld_FontSize->SetWordBesideNumber("%", true);
     fld_FontSize->SetStepOnly(true);
     fld_FontSize->SetValue(100);
     fld_FontSize->OnChange = [this] {
@@ -230,7 +230,7 @@ void TRaceForm::AddHighlightFields(TControlPlace place) {
         "Nach dieser Zeit werden die Markierungen automatisch geloescht [SS:MM:SS]");
 }
 
-void TRaceForm::ReadHighlightFields(const IniFile& ini, const QString& section) {
+void TRaceForm::ReadHighlightSettings(const IniFile& ini, const QString& section) {
     const TMarkerRules defaults;
     aktmaxHighlight = ini.ReadInteger(section, "MaxHighlight", defaults.MaxHighlight);
     fld_maxHighlight->SetValue(aktmaxHighlight < 0 ? QVariant() : aktmaxHighlight);
@@ -238,7 +238,7 @@ void TRaceForm::ReadHighlightFields(const IniFile& ini, const QString& section) 
         ini.ReadInteger(section, "ClearHighlight", defaults.ClearHighlight));
 }
 
-void TRaceForm::WriteHighlightFields(IniFile& ini, const QString& section) const {
+void TRaceForm::WriteHighlightSettings(IniFile& ini, const QString& section) const {
     ini.WriteInteger(section, "MaxHighlight", aktmaxHighlight);
     ini.WriteInteger(section, "ClearHighlight", fld_ClearHighlight->Wert());
 }
@@ -251,7 +251,7 @@ TZNGridView* TRaceForm::AddBottomView(const char* name, const QString& caption) 
     auto* const grid = new TZNGrid;
     bottomView_ = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, bottomView_);
-    AttachGrid(*grid);
+    PersistGridLayout(*grid);
     spWorkBottom->SetCaption(caption);
     spWorkBottom->Items->addWidget(grid, 1);
     spWorkBottom->SetOpenedSize(BottomHeight);

@@ -32,21 +32,21 @@ protected:
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
     virtual void HandleChangedRaceKats() {} // classes of Race were added, removed or renamed
-    virtual void AfterTick() {}        // also called after a failed tick
+    virtual void AfterUpdate() {}           // also called after a failed tick
 
     void RefreshData() override; // rebuilds the rows now, or after the running tick
-    void Tick();
-    void SetTickInterval(int hundredths); // pause between two ticks; 0: no ticks
+    void UpdateNow();
+    void StopAndSetUpdateInterval(int hundredths); // pause between two ticks; 0: no ticks
     void ResumeUpdate();
     // Runs work that the user has started. If the tables fail, shows a message and returns false.
-    bool RunWithTables(const std::function<void()>& work);
+    bool RunOrShowTableError(const std::function<void()>& work);
 
     TRaceTexts Texts() const;
     int CurrentWKZeit() const; // time since the zero time; may exceed a day
     void SetTitle(const QString& detail);
 
     // --- Controls that these windows share ---
-    static TControlImage WorkImage(int index);
+    static TControlImage WorkButtonImage(int index);
     // Adds items for markers and zoom to the work menu.
     void AddViewItems(std::function<void()> clearMarkers);
     void AddLayoutItems(); // adds items for the columns, and hides those of the title
@@ -54,8 +54,8 @@ protected:
                                           const QString& caption,
                                           const QString& hint = "Format: SS:MM:SS");
     void AddHighlightFields(TControlPlace place);
-    void ReadHighlightFields(const IniFile& ini, const QString& section);
-    void WriteHighlightFields(IniFile& ini, const QString& section) const;
+    void ReadHighlightSettings(const IniFile& ini, const QString& section);
+    void WriteHighlightSettings(IniFile& ini, const QString& section) const;
     TMarkerRules MarkerRules(int now) const;
     // Adds a second view, which zooms with the main one.
     TZNGridView* AddBottomView(const char* name, const QString& caption);
@@ -79,7 +79,7 @@ protected:
     int aktmaxHighlight = TMarkerRules().MaxHighlight;
     bool Refreshing = false;
     bool IsPaused = false;  // no ticks until it is reset
-    bool ShowsTicks = true; // shows each tick in the status line
+    bool ShowsUpdates = true; // shows each tick in the status line
 
 private:
     void ApplyZoom();
@@ -88,7 +88,7 @@ private:
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;
-    // ReadTimeBasisVersion() and NotstartAmEnde when the rows were last built.
+    // RefreshAndGetTimeBasisVersion() and NotstartAmEnde when the rows were last built.
     std::pair<int, bool> shownMark_{-1, false};
     bool hasStoredLayout_ = false;
     bool isClosed_ = false;

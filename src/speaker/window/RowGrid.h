@@ -39,7 +39,7 @@ public:
         view_ = &view;
         view.Options.AlwaysShowEditor = view.Options.Appending = view.Options.IncSearch = false;
         view.Options.ColumnFiltering = false;
-        view.OptionsChanged();
+        view.ApplyOptions();
         for (const TColumn& column : columns) Add(column);
     }
     void Add(const TColumn& column) {

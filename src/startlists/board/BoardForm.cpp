@@ -67,7 +67,7 @@ TZNGridView* TBoardForm::CreateBoardView() {
     WorkGrid->Levels(0) = {"lvOrg", "Uebersicht", view};
     // Suppresses OnActiveViewChanged, since the constructor isn't finished yet.
     const auto changed = std::exchange(WorkGrid->OnActiveViewChanged, {});
-    WorkGrid->SetActiveLevel(0);
+    WorkGrid->CommitAndActivateLevel(0);
     WorkGrid->OnActiveViewChanged = changed;
     return view;
 }
@@ -212,7 +212,7 @@ void TBoardForm::Rebuild() {
         ShownSettings.MarkAsShown();
         ApplyZeitFormat();
         for (TKarteiTable* table : tables_) OpenTable(*table);
-        FillViews();
+        RefreshViews();
     });
     isBuilt_ = true;
     AfterRebuild();

@@ -30,7 +30,7 @@ protected:
     TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info);
 
     // Reads the tables and fills the views. Call Rebuild() instead.
-    virtual void FillViews() = 0;
+    virtual void RefreshViews() = 0;
     virtual void AfterRebuild() = 0; // updates the panel
     // Shows only the time unless overridden.
     virtual void SetColumnCaption(TBoardColumn& column);

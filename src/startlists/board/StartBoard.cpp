@@ -14,7 +14,7 @@ QFont FontWithBold(QFont font, bool bold) {
     return font;
 }
 
-int WidthOf(const QFont& font, const QString& text, bool bold) {
+int WidthWithMargins(const QFont& font, const QString& text, bool bold) {
     return QFontMetrics(FontWithBold(font, bold)).horizontalAdvance(text) + 2 * Margin + 2;
 }
 
@@ -80,11 +80,11 @@ int TStartBoard::ColumnWidth(const std::vector<TBoardColumn>& columns) const {
     if (Box1Width != defaultWidth_) return Box1Width;
     int width = defaultWidth_;
     for (const TBoardColumn& head : columns) {
-        width = std::max(width, WidthOf(view_.font(), head.Caption, true));
+        width = std::max(width, WidthWithMargins(view_.font(), head.Caption, true));
     }
     for (const TBoardCell& cell : cells_) {
         for (const TBoardText* half : {&cell.Left, &cell.Right}) {
-            width = std::max(width, 2 * WidthOf(view_.font(), half->Text, half->Bold));
+            width = std::max(width, 2 * WidthWithMargins(view_.font(), half->Text, half->Bold));
         }
     }
     return std::min(width, MaxFittedWidth);

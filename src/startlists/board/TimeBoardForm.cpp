@@ -91,7 +91,7 @@ void TTimeBoardForm::AddPanelButtons() {
     }
 }
 
-void TTimeBoardForm::ConnectEdit(TZNCustomEdit* edit) {
+void TTimeBoardForm::RegisterPanelEdit(TZNCustomEdit* edit) {
     edits_.push_back(edit);
     edit->OnChange = [this] {
         if (KatOrgUpdating || Refreshing || Creating || Geaendert() || !panelCell_.Key) return;
@@ -303,7 +303,7 @@ void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     ShowRecordDeletedAbort(this, katKurz);
 }
 
-void TTimeBoardForm::CheckSettingsUnchanged() {
+void TTimeBoardForm::AbortIfSettingsChanged() {
     ShownSettings.AbortIfOutdated(this, [this, key = panelCell_.Key] {
         CancelRecord();
         RefreshData();
@@ -317,8 +317,8 @@ void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
 }
 
 // Rejects a drag or command if another PC has changed the class since it was displayed.
-void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
-    CheckSettingsUnchanged();
+void TTimeBoardForm::AbortIfKatChanged(TBoardKey key) {
+    AbortIfSettingsChanged();
     LocateKatOrReject(key);
     const QStringList displayed = loadedTexts_;
     LoadPanel();
@@ -327,11 +327,11 @@ void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
 
 // Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
 // has changed one that the user has changed too.
-bool TTimeBoardForm::MergeStoredChanges() {
+bool TTimeBoardForm::TryMergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);
     LoadPanel();
-    if (IsInMoveMode()) EnableOnlyMovedEdit();
+    if (IsInMoveMode()) EnableOnlyTimeEdit();
     bool isMergeable = true;
     for (qsizetype i = 0; i < displayed.size(); ++i) {
         if (typed[i] == displayed[i]) continue;
@@ -350,7 +350,8 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
     KatDB.Refresh();
     bool isCurrent = false;
     (void)RunUnattended(DropLockWait, [&] { isCurrent = ShownSettings.IsCurrent(); });
-    if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !MergeStoredChanges()) return false;
+    if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !TryMergeStoredChanges())
+        return false;
     WriteKatPanel();
     transaction.Commit();
     return true;
@@ -405,7 +406,7 @@ int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int replaced) {
     return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), replaced) : edit.Wert();
 }
 
-int TTimeBoardForm::CountAffectedByInput() {
+int TTimeBoardForm::CountTeamsAffectedByInput() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     if (!time || time->IsNull() || TypedZeit(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
     return CountAffectedTeams(panelCell_.Key);
@@ -416,14 +417,14 @@ void TTimeBoardForm::PostRecord() {
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
-    CheckSettingsUnchanged();
+    AbortIfSettingsChanged();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int from = panelCell_.Zeit, to = time ? TypedZeit(*time, from) : from;
-    ConfirmResultChange(CountAffectedByInput(), SaveWarning(from, to));
+    ConfirmResultChange(CountTeamsAffectedByInput(), SaveWarning(from, to));
     ChooseFollowingStartsOrAbort(key, from, to);
     RunOrAbort([&] {
         LocateKatOrReject(key);
-        if (!MergeStoredChanges()) RejectOutdatedChange(key);
+        if (!TryMergeStoredChanges()) RejectOutdatedChange(key);
         ValidateRecord();
         CheckFehler();
         if (!StorePanel(key)) RejectOutdatedChange(key);
@@ -448,10 +449,10 @@ QString TTimeBoardForm::RemovalWarning(TBoardKey) {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    ConfirmResultChange(CountAffectedByRemoval(key), RemovalWarning(key));
+    ConfirmResultChange(CountTeamsAffectedByRemoval(key), RemovalWarning(key));
     RunOrAbort([&] {
-        CheckUnchanged(key);
-        RemoveTime(key);
+        AbortIfKatChanged(key);
+        StoreTimeRemoval(key);
     });
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
@@ -481,7 +482,7 @@ void TTimeBoardForm::SetMoveMode(int zeit) {
 void TTimeBoardForm::miMoveStartZ1Click() {
     SetMoveMode(panelCell_.Zeit);
     SetGeaendert(true);
-    EnableOnlyMovedEdit();
+    EnableOnlyTimeEdit();
     TimeEdit()->setFocus();
     TimeEdit()->selectAll();
     EnableControls();
@@ -516,11 +517,12 @@ void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     UnlockAfterDrag(); // releases the lock, so that other PCs don't wait for the user's answer
-    ConfirmResultChange(CountAffectedByDrop(cell, zeit), MoveWarning(cell.Key, cell.Zeit, zeit));
+    ConfirmResultChange(CountTeamsAffectedByDrop(cell, zeit),
+                        MoveWarning(cell.Key, cell.Zeit, zeit));
     ChooseFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
     RunOrAbort([&] {
         const auto end = qScopeGuard([this] { UnlockAfterDrag(); });
-        CheckUnchanged(cell.Key);
+        AbortIfKatChanged(cell.Key);
         StoreDroppedCell(cell, zeit);
     });
     Rebuild();

@@ -45,12 +45,12 @@ protected:
     TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info);
 
     void AddPanelButtons();
-    void ConnectEdit(TZNCustomEdit* edit); // typing marks the panel as changed
+    void RegisterPanelEdit(TZNCustomEdit* edit); // typing marks the panel as changed
 
     // --- What is shown ---
 
     // Shows these cells on the board and in the list, which only needs their keys and left texts.
-    // Call this in FillViews().
+    // Call this in RefreshViews().
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
@@ -62,11 +62,11 @@ protected:
     // Returns the edit for the time. In move mode, the user types the new time there.
     virtual TZNCustomEdit* TimeEdit() = 0;
     // Return the number of teams whose results change if a time is typed, dragged or removed.
-    virtual int CountAffectedByInput();
-    virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
+    virtual int CountTeamsAffectedByInput();
+    virtual int CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedTeams(cell.Key);
     }
-    virtual int CountAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
+    virtual int CountTeamsAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
 
     // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
     // engine are shown to the user, and the board is rebuilt afterwards ---
@@ -75,7 +75,7 @@ protected:
     // time of all other classes that have the same time. Runs in a transaction, so it must not show
     // messages.
     virtual void WriteKatPanel() = 0;
-    virtual void RemoveTime(TBoardKey key) = 0;
+    virtual void StoreTimeRemoval(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     virtual void StoreDroppedCell(const TBoardCell& cell,
                                   int zeit) = 0; // Zeit::Keine for a cell from the list
@@ -96,7 +96,7 @@ protected:
     // called several times.
     virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
-    virtual void EnableOnlyMovedEdit() {}
+    virtual void EnableOnlyTimeEdit() {}
 
     // Asks before results change or if there is a warning. Aborts if the user refuses.
     void ConfirmResultChange(int count, const QString& warning = {});
@@ -155,11 +155,11 @@ private:
     void SetMoveMode(int zeit);
 
     // These functions tell the user and abort if the class isn't as the panel shows it.
-    void CheckSettingsUnchanged();
+    void AbortIfSettingsChanged();
     void LocateKatOrReject(TBoardKey key);
-    void CheckUnchanged(TBoardKey key);
+    void AbortIfKatChanged(TBoardKey key);
     void LoadPanel();
-    bool MergeStoredChanges();
+    bool TryMergeStoredChanges();
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 

@@ -16,18 +16,18 @@ TQVRptStlOrganisationKatForm::TQVRptStlOrganisationKatForm(QWidget* owner)
     });
 }
 
-void TQVRptStlOrganisationKatForm::ReadBahnen() {
+void TQVRptStlOrganisationKatForm::ReadBahnNames() {
     bahnen_ = ReadNames(Bahnen::Table, Bahnen::BahnNr, Bahnen::Bez);
 }
 
 void TQVRptStlOrganisationKatForm::FillAuswahl() {
-    ReadBahnen();
+    ReadBahnNames();
     TStartPlanListForm::FillAuswahl();
 }
 
 void TQVRptStlOrganisationKatForm::BeforeWrite() {
     TStartPlanListForm::BeforeWrite();
-    ReadBahnen();
+    ReadBahnNames();
     StartZAnz = 0;
 }
 

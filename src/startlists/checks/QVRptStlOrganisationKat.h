@@ -15,7 +15,7 @@ protected:
     void AfterGroup() override;
 
 private:
-    void ReadBahnen();
+    void ReadBahnNames();
 
     QHash<int, QString> bahnen_;
     int StartZAnz = 0;

@@ -205,7 +205,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     RebuildAndCheckAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
-    const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflicts(); };
+    const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflictsAndDrawMissing(); };
     ConfirmVerluste(CreateDraw().CountConflictVerluste(), command);
     RunDraw(command);
 }
@@ -250,10 +250,10 @@ void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
     const int topRow = tvKat->TopRow();
     ConfirmVerluste(
         CreateDraw().CountRenumberVerluste(changes),
-        [&](TStartNrDraw& draw) { draw.RenumberTeamsIfUnchanged(changes); },
+        [&](TStartNrDraw& draw) { draw.RenumberOrDeleteIfUnchanged(changes); },
         AlsoRenumberedTeams(changes));
     RunDraw([&](TStartNrDraw& draw) {
-        if (!draw.RenumberTeamsIfUnchanged(changes))
+        if (!draw.RenumberOrDeleteIfUnchanged(changes))
             SystemBeep(); // the rebuilt rows show what has changed
     });
     tvKat->SetTopRow(topRow);

@@ -216,7 +216,7 @@ void TQVStlErstellenKatForm::InitStatusLine() {
 
 void TQVStlErstellenKatForm::OpenTables() {
     if (Creating) {
-        // Shows no message, since ShowOpeningNotice() tells the user.
+        // Shows no message, since ShowDrawRestrictions() tells the user.
         IsWKExclusive = RunUnattended({}, [] {
                             if (!CanOpenExclusive(Kat::Table, AktWK()->aktWKVerz)) Abort();
                         }).Ok;
@@ -231,17 +231,18 @@ void TQVStlErstellenKatForm::AfterCreate() {
 
 void TQVStlErstellenKatForm::AfterVisible() {
     TBoardForm::AfterVisible();
-    ShowOpeningNotice();
+    ShowDrawRestrictions();
 }
 
-void TQVStlErstellenKatForm::ShowOpeningNotice() {
-    if (!startData_.HasZielzeit() && startData_.HasAllStarts()) return;
+void TQVStlErstellenKatForm::ShowDrawRestrictions() {
+    if (!startData_.HasZielzeit() && startData_.HasStartForEveryKat()) return;
     QStringList lines;
     if (!IsWKExclusive) {
         lines += MLText("Ein exklusiver Datenzugriff waere sinnvoll, ist aber im Moment nicht "
                         "gewaehrleistet.");
     }
-    if (!startData_.HasAllStarts()) lines += MLText("Die Startlisten-Organisation ist fehlerhaft.");
+    if (!startData_.HasStartForEveryKat())
+        lines += MLText("Die Startlisten-Organisation ist fehlerhaft.");
     if (startData_.HasZielzeit()) lines += MLText("Einige Teilnehmer haben bereits Zielzeiten.");
     lines += MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     ShowMeldung(this, windowTitle(), lines.join('\n'));
@@ -278,10 +279,10 @@ void TQVStlErstellenKatForm::BeforeRefresh() {
     WriteHint(outcome.Error);
 }
 
-void TQVStlErstellenKatForm::FillViews() {
+void TQVStlErstellenKatForm::RefreshViews() {
     startData_ = ReadStartData(KatDB, TeilnDB);
     katsWithDoubleNumbers_ = startData_.KatsWithDoubleNumbers();
-    ShowOverview();
+    ShowKatsOnBoard();
     ShowKatList();
 }
 
@@ -302,7 +303,7 @@ TKatCheck TQVStlErstellenKatForm::CheckOf(const TStartKat& kat) const {
                     isListed ? cvTeams : cvOverview);
 }
 
-void TQVStlErstellenKatForm::ShowOverview() {
+void TQVStlErstellenKatForm::ShowKatsOnBoard() {
     std::vector<TBoardCell> cells;
     for (const TStartKat& kat : startData_.Kats) {
         if (!kat.IsReserve()) cells.push_back(CellOf(kat, CheckOf(kat)));
@@ -349,7 +350,8 @@ void TQVStlErstellenKatForm::ShowTeams() {
     const TGridUpdate update(*tvKat);
     tvKat->ClearRecords();
     tvKat->SetIndicatorCaption(kat ? kat->KatKurz : QString());
-    rows_ = kat ? StartRowsOf(*kat, IsNumberedByKat(), startData_.StartNrsOfOtherKats(kat->KatNr))
+    rows_ = kat ? StartRowsWithFreeNrs(*kat, IsNumberedByKat(),
+                                       startData_.StartNrsOfOtherKats(kat->KatNr))
                 : std::vector<TStartRow>();
     for (const TStartRow& row : rows_) {
         QVariantList values{ToValue(row.StartNr)};

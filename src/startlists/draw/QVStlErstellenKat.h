@@ -50,7 +50,7 @@ protected:
     void ApplyZeitFormat() override;
 
     void BeforeRefresh() override;
-    void FillViews() override;
+    void RefreshViews() override;
     void AfterRebuild() override;
     void SetColumnCaption(TBoardColumn& column) override;
     void WorkGridFocusedViewChanged() override;
@@ -68,12 +68,12 @@ private:
     bool IsNumberedByKat() const;
     const TStartKat* AktKat() const { return startData_.Find(aktKatNr_); } // or null
     TKatCheck CheckOf(const TStartKat& kat) const;
-    void ShowOverview();
+    void ShowKatsOnBoard();
     void ShowKatList();
     void ShowTeams();
     void ShowDetails();
     void FocusKat(int katNr); // in all views
-    void ShowOpeningNotice();
+    void ShowDrawRestrictions();
     const TStartRow* RowOf(TGridRecord record) const; // or null
     void DrawTeamCell(TGridCell& cell) const;
 

@@ -68,7 +68,7 @@ void TQVRptStlBaseForm::DefineClubAuswahl() {
                         {Club::Nat, "Nat", 60},
                         {Club::ClubOrt, "Club_Location", 140},
                         {Club::Region, "Region", 140}});
-    EnableOhneVereinRow();
+    DefineOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
 }
 
@@ -101,7 +101,7 @@ QString TQVRptStlBaseForm::TitleWithCount(const QString& text, std::size_t anz) 
 }
 
 QString TQVRptStlBaseForm::StartText(int zeit) const {
-    return MLText("Start") + ": " + Style().ZeitText(zeit);
+    return MLText("Start") + ": " + Formats().ZeitText(zeit);
 }
 
 TQVRptStlBaseForm::TGroupHeader TQVRptStlBaseForm::KatHeader(const TRaceKat& kat,
@@ -180,12 +180,12 @@ void TQVRptStlBaseForm::WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& s
                     Feld::Anzahl);
     zeile.WriteFeld(IntFeldToRptStr(lfdNr), Feld::LfdNr);
     zeile.WriteFeld(AKPrefix(staffel) + staffel.Staffel, Feld::Staffel);
-    zeile.WriteFeld(Style().ZeitText(staffel.Leg(1).Start), Feld::Startzeit);
+    zeile.WriteFeld(Formats().ZeitText(staffel.Leg(1).Start), Feld::Startzeit);
 }
 
 void TQVRptStlBaseForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr) {
     WriteTeamColumns(zeile, *start.Staffel, lfdNr);
-    zeile.WriteFeld(Style().ZeitText(start.Strecke().Start), Feld::Startzeit);
+    zeile.WriteFeld(Formats().ZeitText(start.Strecke().Start), Feld::Startzeit);
     WriteRunner(zeile, *start.Laeufer);
 }
 
@@ -233,13 +233,13 @@ void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts)
     }
     std::multimap<int, QString> lines; // by start number
     for (const auto& [leg, listed] : teams) {
-        for (const TChangedStart& neu : Startliste().FindChangedStarts(*leg.first, leg.second)) {
+        for (const TChangedStart& neu : Startliste().FindOutdatedStarts(*leg.first, leg.second)) {
             if (!listed.contains(neu.IdNr)) continue;
             const TRaceTeam& staffel = *Startliste().FindStaffel(neu.IdNr);
             const int startNr = staffel.StartNr.toInt();
             lines.emplace(
                 startNr,
-                QString("     %1  %2: %3").arg(startNr).arg(staffel.Staffel, neu.Text(Style())));
+                QString("     %1  %2: %3").arg(startNr).arg(staffel.Staffel, neu.Text(Formats())));
         }
     }
     if (lines.empty()) return;
@@ -252,7 +252,7 @@ void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts)
 
 // Returns the IdNr of the line's team. If the line is a runner's, he becomes the current record of
 // TeilnStDB; returns std::nullopt if he doesn't exist any more.
-std::optional<int> TQVRptStlBaseForm::LocateRunnerAndFindTeam(int idNr) {
+std::optional<int> TQVRptStlBaseForm::LocateLineAndFindTeam(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});
     if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr)) return {};
@@ -281,7 +281,7 @@ void TQVRptStlBaseForm::WriteLabels() {
 }
 
 void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
-    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
+    const std::optional<int> team = LocateLineAndFindTeam(idNr);
     if (!team) return;
     if (zeilen_ == zlLaeufer) return WriteLabel(*team);
     bool isFirst = true; // the caller has already begun the first label
@@ -297,15 +297,15 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
 
 void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     ILabelPrint& label = *LabelPrintout;
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     const auto replace = [&](const QString& text, int feldId) {
         label.DeleteFields(feldId);
         label.WriteFeld(text, feldId);
     };
     label.WriteFeld(WKTitel, Feld::Wettkampf);
-    if (!LoadLabelTeiln(label, stIdNr, style.Anzeige, ExportDBs())) return;
+    if (!LoadLabelTeiln(label, stIdNr, formats.Anzeige, ExportDBs())) return;
     ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
-    LoadLabelTeilnSt(label, -1, 0, style.NameLayout, false, ExportDBs());
+    LoadLabelTeilnSt(label, -1, 0, formats.NameLayout, false, ExportDBs());
     if (TeilnDB.FieldByName(Teiln::AKKen).AsBoolean()) {
         replace(MLText("AK_notclass") + ' ' + GetTeamBezText(TeilnDB, ClubDB), Feld::Staffel);
     }
@@ -313,12 +313,12 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     const TField* const bahn = KatDB.FindField(Kat::BahnNr(lNr));
     if (!bahn || !KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) return;
     if (!bahn->IsNull()) LoadLabelBahn(label, bahn->AsInteger(), BahnenDB, 0);
-    replace(style.ZeitText(StartZeitForLabel(lNr)), Feld::Startzeit);
+    replace(formats.ZeitText(StartZeitForLabel(lNr)), Feld::Startzeit);
 }
 
 // Returns Zeit::Keine if the runner starts at his handover, whose time isn't known yet.
 int TQVRptStlBaseForm::StartZeitForLabel(int lNr) {
-    const TRaceLeg leg = ReadLegs(TeilnDB, KatDB)[lNr];
+    const TRaceLeg leg = ReadLegsOfTeam(TeilnDB, KatDB)[lNr];
     const bool isPlanned = lNr == 1 || leg.IsFixedToNotstart || ReadKat(KatDB).IsRestartLeg(lNr);
     return isPlanned ? leg.Start : Zeit::Keine;
 }
@@ -330,14 +330,14 @@ QString TQVRptStlBaseForm::GetCSVHeader() {
 }
 
 QString TQVRptStlBaseForm::GetCSVRecord(int idNr) {
-    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
+    const std::optional<int> team = LocateLineAndFindTeam(idNr);
     if (!team) return "???";
     return AktWK()->InitCSVLine() +
            LoadExportCSVTeiln(*team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
 }
 
 QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
-    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
+    const std::optional<int> team = LocateLineAndFindTeam(idNr);
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();

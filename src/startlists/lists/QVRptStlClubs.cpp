@@ -9,7 +9,7 @@ TQVRptStlClubsForm::TQVRptStlClubsForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlClubsForm", "Startliste nach Vereinen", 4090002) {
     DefineClubAuswahl();
     InitSubIndexes({ByStartNr, ByKat, ByEntry});
-    EnableEMailMenu(*this, MailCode);
+    DefineEMailMenu(*this, MailCode);
 }
 
 void TQVRptStlClubsForm::WriteRecord(int clubNr, TGridRecord) {

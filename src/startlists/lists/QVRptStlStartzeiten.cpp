@@ -16,6 +16,6 @@ void TQVRptStlStartzeitenForm::WriteRecord(int zeit, TGridRecord) {
     const auto staffeln =
         Startliste().Staffeln([&](const TRaceTeam& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
     if (staffeln.empty()) return;
-    const QString text = MLText("Startzeit") + ": " + Style().ZeitText(zeit);
+    const QString text = MLText("Startzeit") + ": " + Formats().ZeitText(zeit);
     WriteStaffeln({zeit, {{Feld::Startzeit, TitleWithCount(text, staffeln.size())}}}, staffeln);
 }

@@ -29,7 +29,7 @@ QVariantList TeilnRowValues(const TStlStart& start) {
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
-            start.PreviousZiel(),
+            start.ZielBeforeNotstartOrRestart(),
             isNotStarted ? Zeit::NichtAngetreten : strecke.Start,
             strecke.IsFixedToNotstart,
             AKPrefix(staffel) + staffel.Staffel,
@@ -74,7 +74,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
     tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeilnCell(cell); };
     tvTeiln->OnCellDblClick = [this](const TGridHit& hit) {
         if (Tab() != tabKat) return;
-        StoreNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
+        ConfirmAndStoreFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
     // Needed because the grid doesn't report a change between two tabs that share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
@@ -91,11 +91,11 @@ void TQVStlNotstartForm::BuildTeilnView() {
     row->setSpacing(6);
     gb_Kat->Items->addLayout(row);
     btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren", FixHint, [this] {
-        StoreNotstartFixed(tvTeiln->SelectedRecords(), true);
+        ConfirmAndStoreFixed(tvTeiln->SelectedRecords(), true);
     });
     btn_resetNotstart =
         AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen", ReleaseHint,
-                      [this] { StoreNotstartFixed(tvTeiln->SelectedRecords(), false); });
+                      [this] { ConfirmAndStoreFixed(tvTeiln->SelectedRecords(), false); });
     row->addStretch();
     btn_SetNotStart->hide();
     btn_resetNotstart->hide();
@@ -133,7 +133,7 @@ void TQVStlNotstartForm::HandleTabChange() {
     if (Creating || Closing) return;
     KatGrid->setVisible(Tab() == tabOrg);
     tvTeiln->Options.MultiSelect = Tab() == tabKat;
-    tvTeiln->OptionsChanged();
+    tvTeiln->ApplyOptions();
     SelectKat();
     RefreshTeiln();
     FocusWorkGrid();
@@ -193,11 +193,11 @@ void TQVStlNotstartForm::RefreshTeiln() {
             }
         }
     });
-    FocusTeilnRow(0);
+    FocusAndSelectTeilnRow(0);
 }
 
 // If an error occurs, runners who were already changed stay changed.
-void TQVStlNotstartForm::StoreNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
+void TQVStlNotstartForm::ConfirmAndStoreFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
     };
@@ -248,10 +248,10 @@ void TQVStlNotstartForm::StoreNotstartFixed(const std::vector<TGridRecord>& rows
     for (int row = 0; row < tvTeiln->RowCount(); ++row) { // rows may have been added or removed
         if (runnerIn(row) == runner) focused = row;       // runners may have been added or removed
     }
-    FocusTeilnRow(focused);
+    FocusAndSelectTeilnRow(focused);
 }
 
-void TQVStlNotstartForm::FocusTeilnRow(int row) {
+void TQVStlNotstartForm::FocusAndSelectTeilnRow(int row) {
     if (tvTeiln->RowCount() == 0) return;
     tvTeiln->FocusRow(std::clamp(row, 0, tvTeiln->RowCount() - 1));
     tvTeiln->ClearSelection();

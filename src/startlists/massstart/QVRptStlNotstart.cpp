@@ -22,8 +22,8 @@ void TQVRptStlNotstartForm::WriteRecord(int zeit, TGridRecord) {
         const std::vector<int> legs = kat.LegsWithZeit(kat.Notstart, zeit);
         if (legs.empty()) continue;
         TReportFelder zeile(ReportWriter, 1);
-        zeile.WriteFeld(Style().ZeitText(zeit), Feld::Notstart);
-        zeile.WriteFeld(Style().ZeitText(kat.StartZ1), Feld::Startzeit);
+        zeile.WriteFeld(Formats().ZeitText(zeit), Feld::Notstart);
+        zeile.WriteFeld(Formats().ZeitText(kat.StartZ1), Feld::Startzeit);
         zeile.WriteFeld(QString::number(kat.KatNr), Feld::KatNr);
         zeile.WriteFeld(kat.KatKurz, Feld::KatKurz);
         zeile.WriteFeld(kat.KatLang, Feld::KatLang);

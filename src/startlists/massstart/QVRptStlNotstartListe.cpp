@@ -13,7 +13,7 @@ void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
     std::vector<TStlStart> starts = Startliste().NotstartLaeufer(zeit);
     std::erase_if(starts, [](const TStlStart& s) { return !s.IsImNotstart() && !s.IsWaiting(); });
     if (starts.empty()) return;
-    const QString text = MLText("Notstart-Zeit") + ": " + Style().ZeitText(zeit);
+    const QString text = MLText("Notstart-Zeit") + ": " + Formats().ZeitText(zeit);
     WriteStarts({TReportZeile::KeinSatz, {{Feld::Notstart, TitleWithCount(text, starts.size())}}},
                 starts);
 }

@@ -51,7 +51,7 @@ void TQVStlNotstartForm::BuildPanel() {
         fld_NotstartZ1[lNr] = AddPanelField<TZNWKZeitEdit>(row, qPrintable("fld_" + name),
                                                            QString::number(lNr), ZeitWidth, false);
         lbl_Ns[lNr] = static_cast<TZNLabel*>(gb_Kat->findChild<QLabel*>("lbl_" + name));
-        ConnectEdit(fld_NotstartZ1[lNr]);
+        RegisterPanelEdit(fld_NotstartZ1[lNr]);
     }
     AddPanelButtons();
 }
@@ -74,7 +74,7 @@ void TQVStlNotstartForm::SearchGrid(const QString& text, bool fromStart) {
     TTimeBoardForm::SearchGrid(text, fromStart);
 }
 
-void TQVStlNotstartForm::FillViews() {
+void TQVStlNotstartForm::RefreshViews() {
     const TRaceKats kats = ReadKats(KatDB);
     std::vector<TBoardCell> onBoard, inList;
     int maxAnzLAlle = 2;
@@ -128,7 +128,7 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
     return fld_NotstartZ1[IsInMoveMode() ? PanelCell().Key.LNr : 2];
 }
 
-int TQVStlNotstartForm::CountAffectedByInput() {
+int TQVStlNotstartForm::CountTeamsAffectedByInput() {
     if (!IsInMoveMode())
         return CountKatTeamsWithChangedResults(PanelCell().Key,
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
@@ -137,12 +137,12 @@ int TQVStlNotstartForm::CountAffectedByInput() {
         *AktWK(), [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
 }
 
-int TQVStlNotstartForm::CountAffectedByDrop(const TBoardCell& cell, int zeit) {
+int TQVStlNotstartForm::CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) {
     return CountKatTeamsWithChangedResults(
         cell.Key, [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
 }
 
-int TQVStlNotstartForm::CountAffectedByRemoval(TBoardKey key) {
+int TQVStlNotstartForm::CountTeamsAffectedByRemoval(TBoardKey key) {
     return CountKatTeamsWithChangedResults(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
 
@@ -171,7 +171,7 @@ void TQVStlNotstartForm::PruefeNotstart() {
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
     // A mass start to which runners are assigned can't be removed, since their teams would have no
     // time. On restarted legs it can, because their lists report such runners.
-    for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
+    for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
         SetFehler(fld_NotstartZ1[lNr], "Laeufer sind in diesen Notstart fixiert");
@@ -189,13 +189,14 @@ void TQVStlNotstartForm::ValidateRecord() {
 void TQVStlNotstartForm::WriteKatPanel() {
     if (!IsInMoveMode()) return StoreNotstarts(KatDB, WithTypedValues(ReadKat(KatDB)));
     TZNWKZeitEdit* const edit = fld_NotstartZ1[PanelCell().Key.LNr];
-    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, TypedZeit(*edit, altMoveStartZ1))) {
+    if (const auto fehler =
+            MoveNotstartsAt(KatDB, altMoveStartZ1, TypedZeit(*edit, altMoveStartZ1))) {
         SetFehler(edit, MLText(fehler->Text) + ": " + fehler->KatKurz);
         CheckFehler();
     }
 }
 
-void TQVStlNotstartForm::EnableOnlyMovedEdit() {
+void TQVStlNotstartForm::EnableOnlyTimeEdit() {
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         fld_NotstartZ1[lNr]->setEnabled(lNr == PanelCell().Key.LNr);
     }
@@ -207,7 +208,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     without.Notstart = NoTimes;
     const QString times = ChangedNotstartTexts(kat, without).join(", ");
     QStringList texts{MLText("Damit gehen verloren: %1").arg(times)};
-    for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
+    for (const TFixedStart& start : StartsFixedToNotstart(TeilnDB, key.KatNr)) {
         texts += MLText(kat.IsRestartLeg(start.LNr)
                             ? "Der Neustart schickt einige Staffeln in diesen Notstart. Ohne ihn "
                               "haben sie keine Startzeit."
@@ -233,7 +234,7 @@ QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     return MLText("Damit aendern sich auch diese Notstarts: %1").arg(texts.join(", "));
 }
 
-void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
+void TQVStlNotstartForm::StoreTimeRemoval(TBoardKey key) {
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }
 

@@ -22,27 +22,27 @@ public:
 protected:
     void ApplyZeitFormat() override;
     void RefreshData() override;
-    void FillViews() override;
+    void RefreshViews() override;
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
-    int CountAffectedByInput() override;
-    int CountAffectedByDrop(const TBoardCell& cell, int zeit) override;
-    int CountAffectedByRemoval(TBoardKey key) override;
+    int CountTeamsAffectedByInput() override;
+    int CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) override;
+    int CountTeamsAffectedByRemoval(TBoardKey key) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    void RemoveTime(TBoardKey key) override;
+    void StoreTimeRemoval(TBoardKey key) override;
     QString RemovalWarning(TBoardKey key) override;
     QString MoveWarning(TBoardKey key, int from, int to) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void CheckAfterDrop() override;
-    void EnableOnlyMovedEdit() override;
+    void EnableOnlyTimeEdit() override;
 
 private:
     enum TTab { tabOrg, tabKat, tabZeit };
@@ -59,8 +59,8 @@ private:
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();
-    void StoreNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
-    void FocusTeilnRow(int row); // or the nearest row, and selects it
+    void ConfirmAndStoreFixed(const std::vector<TGridRecord>& rows, bool isFixed);
+    void FocusAndSelectTeilnRow(int row); // or the nearest row, and selects it
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;
     TRaceKat shownKat_; // the class in the panel

@@ -43,8 +43,8 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StartZ1->MaxLength = 11;
     fld_Vakant = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Vakant", "Vakantplaetze", 85, false);
     fld_Vakant->MaxLength = 4;
-    ConnectEdit(fld_StartZ1);
-    ConnectEdit(fld_Vakant);
+    RegisterPanelEdit(fld_StartZ1);
+    RegisterPanelEdit(fld_Vakant);
     AddPanelButtons();
 
     miRptUebersicht =
@@ -79,7 +79,7 @@ void TQVStlOrganisationKatForm::ApplyZeitFormat() {
 
 // --- What is shown ---
 
-void TQVStlOrganisationKatForm::FillViews() {
+void TQVStlOrganisationKatForm::RefreshViews() {
     QHash<int, QString> bahnen;
     for (TRecordReader bahn(BahnenDB); bahn.Next();) {
         bahnen[bahn[Bahnen::BahnNr].toInt()] = bahn[Bahnen::Bez].toString();
@@ -152,7 +152,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         const bool isMoved = kat.KatNr == key.KatNr || (IsInMoveMode() && kat.StartZ1 == from);
-        const std::set<int> zeiten = isMoved ? LaterStartsOf(kat) : std::set<int>();
+        const std::set<int> zeiten = isMoved ? LegStartTimesOf(kat) : std::set<int>();
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
@@ -171,7 +171,7 @@ void TQVStlOrganisationKatForm::WriteKatPanel() {
     if (IsInMoveMode()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }
 
-void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
+void TQVStlOrganisationKatForm::StoreTimeRemoval(TBoardKey) {
     StoreStartZ1(KatDB, Zeit::Keine);
 }
 

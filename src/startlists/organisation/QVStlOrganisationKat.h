@@ -22,7 +22,7 @@ protected:
     void StoreWKSettings() override;
     void ApplyZeitFormat() override;
 
-    void FillViews() override;
+    void RefreshViews() override;
     void SetColumnCaption(TBoardColumn& column) override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
@@ -33,7 +33,7 @@ protected:
     void WriteKatPanel() override;
     QString SaveWarning(int from, int to) override;
     QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
-    void RemoveTime(TBoardKey key) override;
+    void StoreTimeRemoval(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void LockForDrag() override;
     void UnlockAfterDrag() override;

@@ -39,14 +39,14 @@ void TQVRptStlRestartForm::WriteLeg(const TRaceKat& kat, int lNr) {
     if (!PruefeNeustartFolge(kat)) warnings += TLogForm::ErrorMark + MLText(NeustartFolgeFehler);
     if (warnings.size() > 1) ReportWriter.WriteCondFF(2);
 
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     const auto orDashes = [](const QString& text) { return text.isEmpty() ? "---" : text; };
-    const TWKZeit gap = TWKZeit().Init(kat.RestartL[lNr], style.Anzeige.WKZeitFormat);
+    const TWKZeit gap = TWKZeit().Init(kat.RestartL[lNr], formats.Anzeige.WKZeitFormat);
     TReportFelder zeile(ReportWriter, 1);
-    zeile.WriteFeld(style.ZeitText(kat.RestartZ[lNr]), Feld::RestartZ);
+    zeile.WriteFeld(formats.ZeitText(kat.RestartZ[lNr]), Feld::RestartZ);
     zeile.WriteFeld(orDashes(gap.RptText()), Feld::RestartL);
-    zeile.WriteFeld(orDashes(style.ZeitText(kat.Notstart[lNr])), Feld::Notstart);
-    zeile.WriteFeld(orDashes(style.ZeitText(kat.StartZ1)), Feld::Startzeit);
+    zeile.WriteFeld(orDashes(formats.ZeitText(kat.Notstart[lNr])), Feld::Notstart);
+    zeile.WriteFeld(orDashes(formats.ZeitText(kat.StartZ1)), Feld::Startzeit);
     zeile.WriteFeld(IntFeldToRptStr(kat.KatNr), Feld::KatNr);
     zeile.WriteFeld(kat.KatKurz, Feld::KatKurz);
     zeile.WriteFeld(kat.KatLang, Feld::KatLang);

@@ -44,8 +44,9 @@ void TQVRptStlRestartBerechnenForm::RefreshReport() {
     ZoomChanged();
     if (!std::exchange(IsInit, false)) return TStartAuswahlForm::RefreshReport();
     ReportWriter.ClearReport();
-    ShowGridText("Falls noetig, waehlen Sie die gewuenschten Kategorien aus der Liste.\\\\nKlicken "
-                 "Sie dann auf Start!");
+    ShowInstruction(
+        "Falls noetig, waehlen Sie die gewuenschten Kategorien aus der Liste.\\\\nKlicken "
+        "Sie dann auf Start!");
 }
 
 void TQVRptStlRestartBerechnenForm::BeforeWrite() {
@@ -88,7 +89,7 @@ QStringList TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int
     for (const auto& [idNr, text] : teams) {
         if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
         names.emplace(staffeln.FieldByName(Teiln::StartNr).AsInteger(),
-                      GetStaffelText(staffeln, clubs) + text);
+                      GetStartNrAndTeamBez(staffeln, clubs) + text);
     }
     const auto texts = names | std::views::values;
     return {texts.begin(), texts.end()};
@@ -96,9 +97,9 @@ QStringList TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int
 
 std::map<int, QString>
 TQVRptStlRestartBerechnenForm::TextsOf(const std::vector<TChangedStart>& starts) {
-    const TListStyle style = Style();
+    const TListFormats formats = Formats();
     std::map<int, QString> texts;
-    for (const TChangedStart& start : starts) texts[start.IdNr] = ": " + start.Text(style);
+    for (const TChangedStart& start : starts) texts[start.IdNr] = ": " + start.Text(formats);
     return texts;
 }
 
@@ -124,8 +125,8 @@ std::map<int, QString> TQVRptStlRestartBerechnenForm::TeamsWithStrafOrGutZeit(in
     return found;
 }
 
-void TQVRptStlRestartBerechnenForm::WriteTeamNames(const char* text,
-                                                   const std::map<int, QString>& teams) {
+void TQVRptStlRestartBerechnenForm::WriteTeamsAsError(const char* text,
+                                                      const std::map<int, QString>& teams) {
     if (teams.empty()) return;
     ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " +
                           QString::number(teams.size()));
@@ -149,10 +150,11 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     ReportWriter.WriteRptColumn(1, zeile, LogText(result), Feld::Text);
     ReportWriter.WriteLogFormat(zeile, true);
     if (result.Kind != TNeustartResult::Done) return;
-    WriteTeamNames(OhneNotstartText, MapToEmptyTexts(result.WithoutStart));
-    WriteTeamNames("Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
-                   TeamsWithStrafOrGutZeit(katNr));
-    WriteTeamNames("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
-                   MapToEmptyTexts(result.Released));
-    WriteTeamNames("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));
+    WriteTeamsAsError(OhneNotstartText, MapToEmptyTexts(result.WithoutStart));
+    WriteTeamsAsError(
+        "Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
+        TeamsWithStrafOrGutZeit(katNr));
+    WriteTeamsAsError("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
+                      MapToEmptyTexts(result.Released));
+    WriteTeamsAsError("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));
 }

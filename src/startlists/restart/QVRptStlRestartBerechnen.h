@@ -31,7 +31,7 @@ private:
     // Returns the teams with a penalty or credit. The calculated starts ignore both, so the order
     // at the finish isn't the final result.
     std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
-    void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
+    void WriteTeamsAsError(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);

@@ -43,7 +43,7 @@ void TQVRptStlRestartStartzeitenForm::WriteSettings() {
 }
 
 void TQVRptStlRestartStartzeitenForm::ApplyZeitFormat() {
-    const TWKZeit anzeige = Style().Anzeige;
+    const TWKZeit anzeige = Formats().Anzeige;
     for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
         edit->NegativErlaubt = !anzeige.WKZeitAbs;
         edit->SetWKZeitFormat(anzeige.WKZeitFormat);

@@ -38,7 +38,7 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
         AddLabeled<TZNCheckCombobox>(gb_Settings, "fld_SelectLNr", "Nur diese Strecken anzeigen:");
     fld_SelectLNr->OnCloseUp = [this] {
         ChooseAllLegsIfNone(*fld_SelectLNr);
-        tvKat->UpdateTexts();
+        tvKat->UpdateRowsAndTexts();
         SelectKat();
     };
     tvKat->OnFilterRecord = [this](TGridRecord row) {
@@ -53,8 +53,8 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
     fld_RestartL =
         AddPanelField<TZNWKZeitEdit>(row, "fld_RestartL", "max. Rueckstand", ZeitWidth, false);
     fld_NotstartZ1 = AddPanelField<TZNWKZeitEdit>(row, "fld_NotstartZ1", "Notstart", ZeitWidth);
-    ConnectEdit(fld_RestartZ);
-    ConnectEdit(fld_RestartL);
+    RegisterPanelEdit(fld_RestartZ);
+    RegisterPanelEdit(fld_RestartL);
     AddPanelButtons();
     gb_Kat->setFocusProxy(fld_RestartZ);
     gb_Kat->setFocusPolicy(Qt::ClickFocus);
@@ -100,7 +100,7 @@ TBoardCell TQVStlRestartForm::CellOf(const TRaceKat& kat, int lNr) const {
     return cell;
 }
 
-void TQVStlRestartForm::FillViews() {
+void TQVStlRestartForm::RefreshViews() {
     const TIndexGuard index(KatDB);
     KatDB.SetIndexName(Kat::ByKatKurz);
     std::vector<TBoardCell> onBoard, inList;
@@ -208,11 +208,11 @@ void TQVStlRestartForm::WriteKatPanel() {
     LastRestartL = fld_RestartL->Wert();
 }
 
-void TQVStlRestartForm::EnableOnlyMovedEdit() {
+void TQVStlRestartForm::EnableOnlyTimeEdit() {
     fld_RestartL->setEnabled(false);
 }
 
-void TQVStlRestartForm::RemoveTime(TBoardKey key) {
+void TQVStlRestartForm::StoreTimeRemoval(TBoardKey key) {
     StoreNeustart(KatDB, key.LNr, Zeit::Keine, Zeit::Keine);
 }
 

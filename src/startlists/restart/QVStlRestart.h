@@ -23,7 +23,7 @@ protected:
     void AfterCreate() override;
     void ApplyZeitFormat() override;
 
-    void FillViews() override;
+    void RefreshViews() override;
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
@@ -33,11 +33,11 @@ protected:
     QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    void RemoveTime(TBoardKey key) override;
+    void StoreTimeRemoval(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void CheckAfterDrop() override;
     QString DragText() override;
-    void EnableOnlyMovedEdit() override;
+    void EnableOnlyTimeEdit() override;
 
 private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;

@@ -67,8 +67,8 @@ TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble, T
     return check;
 }
 
-std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool isNumberedByKat,
-                                   const std::set<int>& ofOthers) {
+std::vector<TStartRow> StartRowsWithFreeNrs(const TStartKat& kat, bool isNumberedByKat,
+                                            const std::set<int>& ofOthers) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
     const int last = ExpectedLastNr(kat);

@@ -41,9 +41,9 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     const TField& start = table.FieldByName(Teiln::Start(lNr));
     TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
-        const TRaceLegs legs = ReadLegs(table, katDB);
+        const TRaceLegs legs = ReadLegsOfTeam(table, katDB);
         // Skips vacant places without a team, which are neither on the course nor late.
-        if (club.Value() == QVariant(VakantClubNr) && !legs.HasZiel()) continue;
+        if (club.Value() == QVariant(VakantClubNr) && !legs.HasAnyZiel()) continue;
         const TRaceLeg& before = legs[lNr - 1];
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
                          .Gesamt = before.Gesamt.Wert,
@@ -142,7 +142,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
     const bool isUnderWay = IsRestartUnderWay(teams, restartZ);
     const int leader = isUnderWay ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
     TNeustartResult result{TNeustartResult::Done};
-    if (isUnderWay) result.Kept = FindChangedStarts(teams, kat, lNr);
+    if (isUnderWay) result.Kept = FindOutdatedStarts(teams, kat, lNr);
     for (const TRestartTeam& team : teams) {
         const bool getsNewStart = !isUnderWay || !team.HasStart();
         const int start = getsNewStart

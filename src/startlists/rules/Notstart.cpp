@@ -70,7 +70,7 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     RecheckCardsOfKat(katDB);
 }
 
-std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
+std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to) {
     TTableCursor table(katDB);
     TTableTransaction transaction(table);
     TRaceKats kats = ReadKats(table);
@@ -130,15 +130,15 @@ void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
 
 bool TNotstartFixer::ChangesResults(int stIdNr, int lNr, bool isFixed) {
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return false;
-    const TRaceLegs legs = ReadLegs(teams_, kats_);
+    const TRaceLegs legs = ReadLegsOfTeam(teams_, kats_);
     const int start = isFixed ? Zeit::Notstart : StartAfterRelease(lNr);
     const TRaceLegs changed = legs.WithStart(ReadKatOfTeam(teams_, kats_), lNr, start);
-    return legs.HasZiel() && changed[lNr].Start != legs[lNr].Start;
+    return legs.HasAnyZiel() && changed[lNr].Start != legs[lNr].Start;
 }
 
 int TNotstartFixer::StartAfterRelease(int lNr) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
-    const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];
+    const TRaceLeg before = ReadLegsOfTeam(teams_, kats_)[lNr - 1];
     if (!kat.IsRestartLeg(lNr)) return before.Ziel;
     const int restartZ = kat.RestartZ[lNr];
     const std::pair leg{kat.KatNr, lNr};
@@ -148,7 +148,7 @@ int TNotstartFixer::StartAfterRelease(int lNr) {
     return RestartZeit(restartZ, before.Gesamt.Wert, leaders_[leg]);
 }
 
-std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
+std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr) {
     TTableCursor teams(teilnDB);
     QStringList startFields;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) startFields += Teiln::Start(lNr);
@@ -169,7 +169,7 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
     const TRaceKat kat = ReadKat(kats);
-    for (const auto& [stIdNr, lNr] : FixedStartsOf(teilnDB, katNr)) {
+    for (const auto& [stIdNr, lNr] : StartsFixedToNotstart(teilnDB, katNr)) {
         if (!kat.IsRestartLeg(lNr)) fixer.StoreFixedToNotstart(stIdNr, lNr, false);
     }
     kats.Edit();

@@ -38,7 +38,7 @@ struct TKatFehler {
 };
 // Moves the mass starts at `from` in all classes. If a class can't have the new time, returns the
 // error and changes nothing.
-std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to);
+std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to);
 
 // Counts the teams whose results `change` would alter. Results stay if the handover was before both
 // the old and the new mass start.
@@ -71,7 +71,7 @@ private:
 struct TFixedStart {
     int StIdNr, LNr;
 };
-std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
+std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
 // Removes the mass starts of all legs of the class, and releases the runners assigned to them. On a
 // restarted leg, the runners stay assigned, in case the leg gets another mass start.

@@ -45,13 +45,13 @@ int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, in
     return RestartZeit(restartZ, team.Gesamt, leader);
 }
 
-QString TChangedStart::Text(const TListStyle& style) const {
-    const auto text = [&](int zeit) { return zeit < Zeit::Keine ? style.ZeitText(zeit) : "---"; };
+QString TChangedStart::Text(const TListFormats& formats) const {
+    const auto text = [&](int zeit) { return zeit < Zeit::Keine ? formats.ZeitText(zeit) : "---"; };
     return text(Start) + " -> " + text(NewStart);
 }
 
-std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const TRaceKat& kat,
-                                             int lNr) {
+std::vector<TChangedStart> FindOutdatedStarts(const TRestartTeams& teams, const TRaceKat& kat,
+                                              int lNr) {
     const int leader = LeaderGesamt(teams);
     std::vector<TChangedStart> starts;
     for (const TRestartTeam& team : teams) {

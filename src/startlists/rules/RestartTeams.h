@@ -55,7 +55,7 @@ struct TChangedStart {
     int IdNr;
     int Start, NewStart; // Zeit::Keine in a mass start without a time
 
-    QString Text(const TListStyle& style) const; // "12:03:00 -> 12:01:00"
+    QString Text(const TListFormats& formats) const; // "12:03:00 -> 12:01:00"
 };
-std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const TRaceKat& kat,
-                                             int lNr);
+std::vector<TChangedStart> FindOutdatedStarts(const TRestartTeams& teams, const TRaceKat& kat,
+                                              int lNr);

@@ -48,7 +48,7 @@ bool TStartData::HasZielzeit() const {
     return std::ranges::any_of(Teams, [](const TStartTeam& team) { return team.FirstZielLNr > 0; });
 }
 
-bool TStartData::HasAllStarts() const {
+bool TStartData::HasStartForEveryKat() const {
     return std::ranges::all_of(
         Kats, [](const TStartKat& kat) { return kat.HasStart() || kat.IsReserve(); });
 }

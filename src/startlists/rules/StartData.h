@@ -48,7 +48,7 @@ struct TStartData {
 
     const TStartKat* Find(int katNr) const; // nullptr if there is none
     bool HasZielzeit() const;               // of any team, in any leg
-    bool HasAllStarts() const;              // of all classes but the reserve
+    bool HasStartForEveryKat() const;       // of all classes but the reserve
     std::set<int> KatsWithDoubleNumbers() const;
     std::set<int> StartNrsOfOtherKats(int katNr) const;
 };

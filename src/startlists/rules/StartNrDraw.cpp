@@ -113,7 +113,7 @@ TTableTransaction TStartNrDraw::BeginTransaction() {
                               &staffeln_.FinishLog});
 }
 
-void TStartNrDraw::RunRenumbering(const std::function<void()>& change) {
+void TStartNrDraw::RunAndReassignKombis(const std::function<void()>& change) {
     if (isRenumbering_) return change();
     const QScopedValueRollback renumbering(isRenumbering_, true);
     TTableTransaction transaction = BeginTransaction();
@@ -166,7 +166,7 @@ void TStartNrDraw::StoreStartNr1(int startNr) {
 
 // --- Vacant places ---
 
-TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
+TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakantToPlan() {
     const int katNr = kats_.FieldByName(Kat::KatNr).AsInteger();
     const TField& plan = kats_.FieldByName(Kat::Vakant);
     if (plan.IsNull() || katNr == ReserveKatNr) return {};
@@ -180,7 +180,7 @@ TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
     std::erase_if(places, [](const TStartTeam& team) { return !team.IsVakant(); });
     const int diff = std::max(0, plan.AsInteger()) - static_cast<int>(places.size());
     if (diff > 0) AddVakant(diff);
-    for (const TStartTeam& place : SurplusVakant(places, -diff)) {
+    for (const TStartTeam& place : ChooseVakantToDelete(places, -diff)) {
         if (staffeln_.Teiln.Locate(Teiln::IdNr, place.IdNr)) staffeln_.DeleteStaffel();
     }
     return {diff, places.empty()};
@@ -198,7 +198,8 @@ void TStartNrDraw::AddVakant(int count) {
     }
 }
 
-std::vector<TStartTeam> TStartNrDraw::SurplusVakant(std::vector<TStartTeam> places, int count) {
+std::vector<TStartTeam> TStartNrDraw::ChooseVakantToDelete(std::vector<TStartTeam> places,
+                                                           int count) {
     if (count <= 0) return {};
     std::ranges::stable_partition(places, [this](const TStartTeam& place) {
         return place.FirstZielLNr == 0 && HasNoRunners(place.IdNr);
@@ -222,7 +223,8 @@ TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, 
         std::vector<TStartTeam> places = kat.Teams;
         std::erase_if(places, [](const TStartTeam& team) { return !team.IsVakant(); });
         const int count = static_cast<int>(places.size()) - std::max(0, *kat.Vakant);
-        for (const TStartTeam& place : SurplusVakant(places, count)) surplus.insert(place.IdNr);
+        for (const TStartTeam& place : ChooseVakantToDelete(places, count))
+            surplus.insert(place.IdNr);
     }
     TVerluste verluste = CountVakantVerluste(surplus);
     verluste[TVerluste::StartNrs] = startNrs;
@@ -280,13 +282,13 @@ void TStartNrDraw::RecordVakantChange(TAdjusted adjusted) {
 int TStartNrDraw::AnpassenVakant(int katNr) {
     TTableTransaction transaction = BeginTransaction();
     if (!LocateKat(katNr)) return 0;
-    const TAdjusted adjusted = AdjustVakant();
+    const TAdjusted adjusted = AdjustVakantToPlan();
     transaction.Commit();
     RecordVakantChange(adjusted);
     return adjusted.Diff;
 }
 
-void TStartNrDraw::AdjustVakantOfAllKats() {
+void TStartNrDraw::AdjustAllVakantToPlan() {
     const std::vector<TStartKat> kats = ReadStartKats(kats_);
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
@@ -297,10 +299,10 @@ void TStartNrDraw::AdjustVakantOfAllKats() {
 // --- By class ---
 
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
-    RunRenumbering([&] {
+    RunAndReassignKombis([&] {
         if (!LocateKat(katNr)) return;
         StoreStartNr1(nextNr);
-        const TAdjusted adjusted = AdjustVakant();
+        const TAdjusted adjusted = AdjustVakantToPlan();
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
             StoreStartNr(los.IdNr, nextNr++);
         }
@@ -309,7 +311,7 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
 }
 
 void TStartNrDraw::DrawAllKats(int firstNr) {
-    RunRenumbering([&] {
+    RunAndReassignKombis([&] {
         StoreNumberingMode(true, firstNr);
         const std::vector<TStartKat> kats = ReadStartKats(kats_);
         int nextNr = firstNr;
@@ -321,7 +323,7 @@ void TStartNrDraw::DrawAllKats(int firstNr) {
 }
 
 void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
-    RunRenumbering([&] {
+    RunAndReassignKombis([&] {
         if (!LocateKat(katNr)) return;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         if (before <= 0 || before == firstNr) return;
@@ -336,8 +338,8 @@ void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
     }
 }
 
-void TStartNrDraw::ResolveConflicts() {
-    RunRenumbering([this] {
+void TStartNrDraw::ResolveConflictsAndDrawMissing() {
+    RunAndReassignKombis([this] {
         const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
         int nextNr = 1; // after all numbers in use
@@ -361,9 +363,9 @@ void TStartNrDraw::ResolveConflicts() {
     });
 }
 
-bool TStartNrDraw::RenumberTeamsIfUnchanged(const std::vector<TNewStartNr>& changes) {
+bool TStartNrDraw::RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes) {
     bool isUnchanged = false;
-    RunRenumbering([&] {
+    RunAndReassignKombis([&] {
         isUnchanged = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
             const TValueFilter filter(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
             const std::vector<TStartTeam> teams = ReadStartTeams(staffeln_.Teiln);
@@ -403,9 +405,9 @@ void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
 // --- By club ---
 
 void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
-    RunRenumbering([&] {
+    RunAndReassignKombis([&] {
         StoreNumberingMode(false, firstNr);
-        if (withVakant) AdjustVakantOfAllKats();
+        if (withVakant) AdjustAllVakantToPlan();
         const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {

@@ -48,7 +48,8 @@ public:
     // Counts the start numbers that VerschiebenKategorie() would delete, because they would be
     // below 1.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
-    TVerluste CountConflictVerluste(); // for ResolveConflicts(); counts the numbers that change
+    TVerluste
+    CountConflictVerluste(); // for ResolveConflictsAndDrawMissing(); counts the numbers that change
     // Counts the start numbers that would get another map. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
@@ -62,7 +63,7 @@ public:
     // Removes duplicate start numbers. If a class shares numbers with earlier classes, it gets
     // numbers behind theirs. Classes without numbers are drawn and come last. Gaps stay, unless a
     // team needs a number because another team of its class has the same one.
-    void ResolveConflicts();
+    void ResolveConflictsAndDrawMissing();
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
@@ -78,14 +79,14 @@ public:
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
     // number. Deletes vacant places that lose their number, and reduces the planned number of
     // vacant places.
-    bool RenumberTeamsIfUnchanged(const std::vector<TNewStartNr>& changes);
+    bool RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
 private:
     TTableTransaction BeginTransaction();
-    void RunRenumbering(const std::function<void()>& change);
+    void RunAndReassignKombis(const std::function<void()>& change);
     void StoreNumberingMode(bool byClass, int firstNr);
-    void AdjustVakantOfAllKats();
+    void AdjustAllVakantToPlan();
     using TNamedClub = std::pair<int, QString>;
     std::vector<TNamedClub> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
@@ -100,10 +101,10 @@ private:
         int Diff = 0;
         bool IsFirstTime = false;
     };
-    TAdjusted AdjustVakant();
+    TAdjusted AdjustVakantToPlan();
     void AddVakant(int count);
     // Chooses `count` of the vacant `places` for deletion, first those without runners.
-    std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
+    std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);
     TVerluste CountVakantVerluste(const std::set<int>& places);

@@ -13,7 +13,7 @@ int DefaultVakant(int teams, int value, TVakantUnit unit) {
     return std::max(1, whole + (isUp ? 1 : 0));
 }
 
-std::set<int> LaterStartsOf(const TRaceKat& kat) {
+std::set<int> LegStartTimesOf(const TRaceKat& kat) {
     std::set<int> zeiten(kat.Notstart.begin(), kat.Notstart.end());
     zeiten.insert(kat.RestartZ.begin(), kat.RestartZ.end());
     zeiten.erase(zeiten.lower_bound(Zeit::Keine), zeiten.end());
@@ -28,7 +28,7 @@ int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, i
     return start < Zeit::Keine ? start : kat.StartZ1;
 }
 
-static void MoveLaterStarts(TKarteiTable& katDB, int by) {
+static void ShiftFollowingStarts(TKarteiTable& katDB, int by) {
     TRaceKat kat = ReadKat(katDB);
     if (kat.HasNotstart()) {
         for (int& zeit : kat.Notstart) zeit = AddWKZeit(zeit, by);
@@ -48,7 +48,7 @@ void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     katDB.Post();
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
     if (followingStarts == TFollowingStarts::Move && isMoved)
-        MoveLaterStarts(katDB, startZ1 - former);
+        ShiftFollowingStarts(katDB, startZ1 - former);
     transaction.Commit();
     RecheckCardsOfKat(katDB);
 }

@@ -16,7 +16,7 @@ static const TRaceLeg* LegBeforeNotstartOrRestart(const TStlStart& start) {
     return isListed ? &start.Staffel->Leg(lNr - 1) : nullptr;
 }
 
-int TStlStart::PreviousZiel() const {
+int TStlStart::ZielBeforeNotstartOrRestart() const {
     const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
     if (!before) return Zeit::Keine;
     const TRaceZeit ziel{before->Ziel, before->Einzel.NCKen};
@@ -83,7 +83,7 @@ std::vector<TStlStart> TStartliste::RestartLaeufer(const TStaffeln& staffeln, in
     return starts;
 }
 
-std::vector<TChangedStart> TStartliste::FindChangedStarts(const TRaceKat& kat, int lNr) const {
+std::vector<TChangedStart> TStartliste::FindOutdatedStarts(const TRaceKat& kat, int lNr) const {
     TRestartTeams teams;
     for (const TRaceTeam* staffel : order_) {
         if (staffel->Kat != &kat || staffel->IsVakantWithoutZiel()) continue;
@@ -96,7 +96,7 @@ std::vector<TChangedStart> TStartliste::FindChangedStarts(const TRaceKat& kat, i
                          .Start = leg.IsFixedToNotstart ? Zeit::Notstart : leg.Start});
     }
     if (IsRestartUnderWay(teams, kat.RestartZ[lNr])) return {};
-    return ::FindChangedStarts(teams, kat, lNr);
+    return ::FindOutdatedStarts(teams, kat, lNr);
 }
 
 std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {

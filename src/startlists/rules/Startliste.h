@@ -15,7 +15,7 @@ struct TStlStart {
     const TRaceRunner* Laeufer;
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
-    int PreviousZiel() const;      // finish of the previous leg, or Zeit::NichtAngetreten
+    int ZielBeforeNotstartOrRestart() const; // finish of the previous leg, or Zeit::NichtAngetreten
     bool IsTeamNotStarted() const; // no earlier runner of the team has started or will start
     // Returns whether the runner starts in the mass start unless his handover comes first. Only for
     // legs with a mass start.
@@ -46,7 +46,7 @@ public:
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
     // Returns the runners whose start time would change if the restart were calculated again, or
     // none once it is under way.
-    std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
+    std::vector<TChangedStart> FindOutdatedStarts(const TRaceKat& kat, int lNr) const;
     // Returns the runners of all legs whose mass start is at `zeit`, sorted by start number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places
     // unless they have a finish time.

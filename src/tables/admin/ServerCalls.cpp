@@ -14,7 +14,7 @@ namespace {
 
 const QDate DayZero(1899, 12, 30);
 
-std::uint16_t ToWord(int value) {
+std::uint16_t ClampToWord(int value) {
     return static_cast<std::uint16_t>(std::clamp<int>(value, 0, UINT16_MAX));
 }
 
@@ -38,7 +38,7 @@ kartei::TKarteiDateTime ToEngine(QDate date) {
 }
 
 kartei::TKarteiDateTime ToEngine(QTime time) {
-    return kartei::MSecsToDateTime(time.msecsSinceStartOfDay());
+    return kartei::MSecsOfDayToDateTime(time.msecsSinceStartOfDay());
 }
 
 template <class TRight>
@@ -50,7 +50,7 @@ kartei::TKarteiRights ToEngine(const std::set<TRight>& rights) {
 
 kartei::TKarteiConfigUser ToEngine(const TServerUser& user) {
     return {ToAnsi(user.Password), ToAnsi(user.Description), user.IsAdministrator,
-            ToWord(user.MaxConnections)};
+            ClampToWord(user.MaxConnections)};
 }
 
 kartei::TKarteiConfigDatabase ToEngine(const TServerDatabase& database) {
@@ -65,7 +65,7 @@ kartei::TKarteiEventSettings ToEngine(const TServerEvent& event) {
             .EndDate = ToEngine(event.EndDate),
             .StartTime = ToEngine(event.StartTime),
             .EndTime = ToEngine(event.EndTime),
-            .Interval = ToWord(event.Interval),
+            .Interval = ClampToWord(event.Interval),
             .Days = FlagsAs<kartei::TKarteiFlag>(event.Days),
             .DayOfMonth = static_cast<std::uint8_t>(event.DayOfMonth + 1),
             .DayOfWeek = static_cast<std::uint8_t>(event.DayOfWeek + 1),
@@ -74,11 +74,11 @@ kartei::TKarteiEventSettings ToEngine(const TServerEvent& event) {
 
 kartei::TKarteiServerSettings ToEngine(const TServerConfig& config) {
     return {.DenyLogins = config.DenyLogins,
-            .MaxConnections = ToWord(config.MaxConnections),
-            .Timeout = ToWord(config.ConnectTimeout),
-            .DeadSessionInterval = ToWord(config.DeadSessionInterval),
-            .DeadSessionExpires = ToWord(config.DeadSessionExpires),
-            .MaxDeadSessions = ToWord(config.MaxDeadSessions),
+            .MaxConnections = ClampToWord(config.MaxConnections),
+            .Timeout = ClampToWord(config.ConnectTimeout),
+            .DeadSessionInterval = ClampToWord(config.DeadSessionInterval),
+            .DeadSessionExpires = ClampToWord(config.DeadSessionExpires),
+            .MaxDeadSessions = ClampToWord(config.MaxDeadSessions),
             .TemporaryDirectory = ToAnsi(config.TempDirectory),
             .AuthorizedAddresses = ToAnsiList(config.AuthorizedAddresses),
             .BlockedAddresses = ToAnsiList(config.BlockedAddresses)};

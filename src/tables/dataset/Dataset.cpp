@@ -234,7 +234,7 @@ void TDataSet::Edit() {
     Fire(BeforeEdit);
     if (state_ != dsBrowse) return;
 
-    RunWithRetries(OnEditError, [this] { store_->EditRecord(*active_.Stored); });
+    RunWithRetries(OnEditError, [this] { store_->ReadAndLockRecord(*active_.Stored); });
     active_.IsCalculated = false;
     old_.Assign(active_);
     modified_ = false;
@@ -276,7 +276,7 @@ void TDataSet::Insert() {
 void TDataSet::DiscardNewRecord() {
     std::swap(active_, old_);
     hasRecord_ = hadRecordBeforeInsert_;
-    SwitchStateAndNotify(dsBrowse, dcPosition, [this] { RereadActiveRecord(); });
+    SwitchStateAndNotify(dsBrowse, dcPosition, [this] { RereadActiveOrNeighbour(); });
 }
 
 void TDataSet::Post() {
@@ -306,7 +306,7 @@ void TDataSet::PostRecord() {
     }
     modified_ = false;
     state_ = dsBrowse;
-    const bool isSamePosition = RereadKeepsRecNo(recNo);
+    const bool isSamePosition = RereadAndCompareRecNo(recNo);
     NotifyState();
     Notify(isSamePosition ? dcRecord : dcRecords);
     if (Active()) Fire(AfterPost);
@@ -314,10 +314,10 @@ void TDataSet::PostRecord() {
 
 // Rereads the posted record, and returns whether its number is still `recNo`. If rereading fails,
 // the post is valid all the same, and the next operation will report the error.
-bool TDataSet::RereadKeepsRecNo(int recNo) {
+bool TDataSet::RereadAndCompareRecNo(int recNo) {
     const int moves = moves_;
     try {
-        RereadActiveRecord();
+        RereadActiveOrNeighbour();
         return moves == moves_ && recNo == store_->RecNo(*active_.Stored);
     } catch (const EDatabaseError&) {
         return false;
@@ -344,7 +344,7 @@ void TDataSet::DiscardEdit() {
     std::swap(active_, old_);
     SwitchStateAndNotify(dsBrowse, dcRecord, [this] {
         store_->CancelEdit(*active_.Stored);
-        RereadActiveRecord();
+        RereadActiveOrNeighbour();
     });
 }
 
@@ -366,7 +366,7 @@ void TDataSet::Delete() {
         if (state_ != dsBrowse || moves != moves_) return;
     }
     RunWithRetries(OnDeleteError, [this] { store_->DeleteRecord(*active_.Stored); });
-    RereadActiveRecord();
+    RereadActiveOrNeighbour();
     Notify(dcRecords);
     if (Active()) Fire(AfterDelete);
     if (state_ == dsBrowse) Fire(AfterScroll);

@@ -252,7 +252,7 @@ protected:
     };
     TSelection ExchangeSelection(const TSelection& selection);
     void LinkMaster(TDataSet* master);
-    virtual void HandleMasterChange(TDataChange change) { ApplyMasterValues(); }
+    virtual void HandleMasterChange(TDataChange change) { FilterByMasterValues(); }
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
     void RedirectFieldsTo(TRecord* record, TDataSetState state);
@@ -292,12 +292,12 @@ private:
     void SwitchStateAndNotify(TDataSetState state, TDataChange change,
                               const std::function<void()>& rest);
     void PostRecord();
-    bool RereadKeepsRecNo(int recNo);
+    bool RereadAndCompareRecNo(int recNo);
     void DiscardEdit();
     void DiscardNewRecord();
 
     // Moving
-    void RereadActiveRecord();
+    void RereadActiveOrNeighbour();
     void HandleRecordChange(bool found, TDataChange change);
     TSearch PrepareSearch(const QString& keyFields, const QVariant& keyValues,
                           TLocateOptions options) const;
@@ -309,7 +309,7 @@ private:
     void SetIndex(const QString& nameOrFields, bool isFields);
     QVariantList ToIndexValues(const QVariantList& values) const;
     QVariantList MasterValues() const;
-    void ApplyMasterValues();
+    void FilterByMasterValues();
     void CopyMasterValuesTo(TStoreRecord& record) const;
 
     // Listeners

@@ -71,10 +71,10 @@ bool TDataSet::MoveWithEvents(const std::function<bool(TStoreRecord&)>& findReco
 }
 
 // Reads the active record again. If it is gone, its neighbour becomes active.
-void TDataSet::RereadActiveRecord() {
+void TDataSet::RereadActiveOrNeighbour() {
     TRecordStore::TReread found = TRecordStore::rrNone;
     if (hasRecord_) {
-        found = store_->Reread(*active_.Stored);
+        found = store_->ReadSameOrNeighbour(*active_.Stored);
     } else if (store_->First(*active_.Stored)) {
         found = TRecordStore::rrNeighbour;
     }
@@ -85,7 +85,7 @@ void TDataSet::RereadActiveRecord() {
 }
 
 void TDataSet::RereadRecords() {
-    RereadActiveRecord();
+    RereadActiveOrNeighbour();
     Notify(dcRecords);
 }
 
@@ -290,7 +290,7 @@ void TDataSet::ApplyIndex(const QString& nameOrFields, bool isFields) {
 
 void TDataSet::SetMasterSource(TDataSet* master) {
     LinkMaster(master);
-    ApplyMasterValues();
+    FilterByMasterValues();
 }
 
 void TDataSet::LinkMaster(TDataSet* master) {
@@ -304,7 +304,7 @@ void TDataSet::LinkMaster(TDataSet* master) {
 
 void TDataSet::SetMasterFields(const QString& fields) {
     masterFields_ = fields;
-    ApplyMasterValues();
+    FilterByMasterValues();
 }
 
 QVariantList TDataSet::MasterValues() const {
@@ -314,7 +314,7 @@ QVariantList TDataSet::MasterValues() const {
     return values;
 }
 
-void TDataSet::ApplyMasterValues() {
+void TDataSet::FilterByMasterValues() {
     if (!Active()) return;
     const QVariantList values = ToIndexValues(MasterValues());
     if (values == masterValues_ || !PrepareScroll()) return;

@@ -42,7 +42,7 @@ QString LeftCharacters(const QString& text, int count) {
     return text.left(end);
 }
 
-QVariant ToText(const TFieldDef& field, const QVariant& value) {
+QVariant ToFittingText(const TFieldDef& field, const QVariant& value) {
     QString text = ComposeLetters(ValueAsText(value));
     if (field.DataType != ftMemo) {
         if (field.Size > 0) text = LeftCharacters(text, field.Size);
@@ -154,7 +154,7 @@ QVariant ToFieldValue(const TFieldDef& field, const QVariant& value) {
     case ftWideString:
     case ftGuid:
     case ftMemo:
-        return ToText(field, value);
+        return ToFittingText(field, value);
     case ftSmallint:
         return static_cast<int>(ToWholeNumber(field, value, -32768, 32767));
     case ftWord:

@@ -10,16 +10,16 @@
 namespace {
 
 // Returns an integer that sorts like the number.
-qint64 NumberOf(double value) {
+qint64 KeyNumberOf(double value) {
     const auto bits = std::bit_cast<qint64>(value == 0 ? 0.0 : value); // -0.0 equals 0.0
     return bits < 0 ? std::numeric_limits<qint64>::min() - bits : bits;
 }
 
-qint64 NumberOf(QDate date, QTime time) {
+qint64 KeyNumberOf(QDate date, QTime time) {
     return date.toJulianDay() * 86400000 + time.msecsSinceStartOfDay();
 }
 
-std::string TextOf(const QString& text) {
+std::string KeyTextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
     // If UnicodeToAnsi() has omitted letters that the code page lacks, uses UTF-8. So two Chinese
     // names differ, though their order has no meaning.
@@ -39,12 +39,12 @@ TKeyPart TKeyPart::Of(TFieldType type, const QVariant& value) {
     if (!part.HasValue) return part;
 
     if (part.IsText) {
-        part.Text = TextOf(value.toString());
+        part.Text = KeyTextOf(value.toString());
         return part;
     }
     switch (value.typeId()) {
     case QMetaType::Double:
-        part.Number = NumberOf(value.toDouble());
+        part.Number = KeyNumberOf(value.toDouble());
         break;
     case QMetaType::QDate:
         part.Number = value.toDate().toJulianDay();
@@ -53,7 +53,7 @@ TKeyPart TKeyPart::Of(TFieldType type, const QVariant& value) {
         part.Number = value.toTime().msecsSinceStartOfDay();
         break;
     case QMetaType::QDateTime:
-        part.Number = NumberOf(value.toDateTime().date(), value.toDateTime().time());
+        part.Number = KeyNumberOf(value.toDateTime().date(), value.toDateTime().time());
         break;
     case QMetaType::QByteArray:
         part.Text = value.toByteArray().toStdString();

@@ -76,7 +76,7 @@ public:
     // Reads the record again or, if it is gone or no longer shown, the next record or else the last
     // one.
     enum TReread { rrSame, rrNeighbour, rrNone };
-    virtual TReread Reread(TStoreRecord& record) = 0;
+    virtual TReread ReadSameOrNeighbour(TStoreRecord& record) = 0;
 
     virtual TBookmark GetBookmark(const TStoreRecord& record) = 0;
     virtual bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) = 0;
@@ -112,7 +112,7 @@ public:
     virtual void InitRecord(TStoreRecord& record) = 0;
     // Reads the record again and locks it. Throws if another user has changed, deleted or locked it
     // meanwhile.
-    virtual void EditRecord(TStoreRecord& record) = 0;
+    virtual void ReadAndLockRecord(TStoreRecord& record) = 0;
     virtual void CancelEdit(TStoreRecord& record) = 0; // releases the lock
     // AppendRecord() and ModifyRecord() update `record` with its position and stored values, such
     // as automatic numbers. If they throw, nothing is stored and the lock stays.

@@ -27,5 +27,5 @@ inline QDateTime FromEngineTime(kartei::TKarteiDateTime days) {
     const double maximum = 3e6;
     if (!(std::abs(days) < maximum)) return {};
     return {QDate(1899, 12, 30).addDays(static_cast<qint64>(std::floor(days))),
-            QTime::fromMSecsSinceStartOfDay(kartei::DateTimeToMSecs(days))};
+            QTime::fromMSecsSinceStartOfDay(kartei::DateTimeToMSecsOfDay(days))};
 }

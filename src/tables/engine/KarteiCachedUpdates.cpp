@@ -138,7 +138,7 @@ void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     TKarteiCursor& copy = GetCachedUpdatesCursor(*cursor_);
     copy.SetIndexName(copy.IndexExists(cursor_->IndexName()) ? cursor_->IndexName() : "");
     if (copy.RangeInEffect()) copy.ResetRange();
-    TKarteiScopeGuard back([this] { DropCopy(); });
+    TKarteiScopeGuard back([this] { ReturnToTableCursor(); });
     parked_ = {.Cursor = &copy, .Columns = ColumnsOf(copy)};
     SwapWithParked();
     isCopyModified_ = false;
@@ -168,7 +168,7 @@ void TKarteiStore::SwitchToTable(TStoreRecord& record) {
     if (cursor_->IndexName() == parked_.Cursor->IndexName()) {
         for (const int field : IndexFields()) key.append(record.Value(field));
     }
-    DropCopy();
+    ReturnToTableCursor();
     record.Assign(TKarteiStoreRecord(*this));
     Refresh();
     if (Goto({header.Number, header.ID})) {
@@ -180,7 +180,7 @@ void TKarteiStore::SwitchToTable(TStoreRecord& record) {
     }
 }
 
-void TKarteiStore::DropCopy() {
+void TKarteiStore::ReturnToTableCursor() {
     if (!parked_.Cursor) return;
     SwapWithParked();
     TKarteiCursor& copy = *std::exchange(parked_, {}).Cursor;

@@ -43,7 +43,7 @@ TKarteiCurrency ToCurrency(const TFieldDef& field, double value) {
 }
 
 template <class TNumber>
-TNumber Get(const std::uint8_t* stored) {
+TNumber NumberAt(const std::uint8_t* stored) {
     TNumber number;
     std::memcpy(&number, stored, sizeof number);
     return number;
@@ -65,27 +65,27 @@ QVariant FromEngineValue(TFieldType type, const std::uint8_t* stored, int size) 
         return FromAnsi({text, strnlen(text, static_cast<std::size_t>(size))});
     }
     case ftSmallint:
-        return static_cast<int>(Get<std::int16_t>(stored));
+        return static_cast<int>(NumberAt<std::int16_t>(stored));
     case ftWord:
-        return static_cast<int>(Get<std::uint16_t>(stored));
+        return static_cast<int>(NumberAt<std::uint16_t>(stored));
     case ftInteger:
     case ftAutoInc:
-        return static_cast<int>(Get<std::int32_t>(stored));
+        return static_cast<int>(NumberAt<std::int32_t>(stored));
     case ftLargeint:
-        return static_cast<qint64>(Get<std::int64_t>(stored));
+        return static_cast<qint64>(NumberAt<std::int64_t>(stored));
     case ftFloat:
     case ftCurrency:
-        return Get<double>(stored);
+        return NumberAt<double>(stored);
     case ftBCD:
-        return static_cast<double>(BcdToCurrency(Get<TKarteiBcd>(stored))) / CurrencyUnit;
+        return static_cast<double>(BcdToCurrency(NumberAt<TKarteiBcd>(stored))) / CurrencyUnit;
     case ftBoolean:
-        return Get<std::uint16_t>(stored) != 0;
+        return NumberAt<std::uint16_t>(stored) != 0;
     case ftDate:
-        return ToDate(Get<std::int32_t>(stored));
+        return ToDate(NumberAt<std::int32_t>(stored));
     case ftTime:
-        return QTime::fromMSecsSinceStartOfDay(Get<std::int32_t>(stored));
+        return QTime::fromMSecsSinceStartOfDay(NumberAt<std::int32_t>(stored));
     case ftDateTime:
-        return ToDateTime(Get<double>(stored));
+        return ToDateTime(NumberAt<double>(stored));
     case ftBytes:
         return GetBytes(stored, size);
     case ftVarBytes: { // unused bytes at the end are zero

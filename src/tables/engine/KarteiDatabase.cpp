@@ -137,13 +137,13 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     if (value == databaseName_) return;
     CheckClosed();
     if (kartei::IsPathName(value.toStdString())) Raise("Database name '%1' is not valid", value);
-    EnsureNameIsUnused(value, *session_);
+    FreeNameOrThrow(value, *session_);
     databaseName_ = value;
 }
 
 // Throws if the session has another database with this name. If the session created that database
 // itself, and no table uses it any more, deletes it instead.
-void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& session) const {
+void TKarteiDatabase::FreeNameOrThrow(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;
     if (!other->temporary_ || other->useCount_ > 0)
@@ -170,7 +170,7 @@ void TKarteiDatabase::SetSessionName(const QString& value) {
     TKarteiSession& session = session_->Engine().GetSessionByName(value);
     if (&session == session_) return;
     CheckClosed();
-    EnsureNameIsUnused(databaseName_, session);
+    FreeNameOrThrow(databaseName_, session);
     MoveTo(session);
 }
 

@@ -103,7 +103,7 @@ public:
 
     // For handlers of the engine's events: returns a proxy, a component for a database that was
     // opened elsewhere. Its session is a proxy too. Closing a proxy doesn't close the database.
-    static TKarteiDatabase& ProxyOf(kartei::TKarteiDatabaseManager& database);
+    static TKarteiDatabase& EnsureProxyOf(kartei::TKarteiDatabaseManager& database);
 
     // --- For clients, between OpenDatabase and CloseDatabase of the session ---
 
@@ -122,7 +122,7 @@ private:
     void DisconnectClients();
     std::vector<TKarteiDataSet*> AllDataSets() const;
     void CheckInTransaction() const;
-    void EnsureNameIsUnused(const QString& name, TKarteiSession& session) const;
+    void FreeNameOrThrow(const QString& name, TKarteiSession& session) const;
     void MoveTo(TKarteiSession& session);
 
     TKarteiSession* session_;

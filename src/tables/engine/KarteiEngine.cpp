@@ -39,7 +39,7 @@ TKarteiEngine::TKarteiEngine() {
     ForwardRecordEvents();
     ForwardDatabaseEvents();
     ForwardExpressionEvents();
-    ForwardFileEvents();
+    SetCipherAndCompression();
     ForwardServerEvents();
     ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));
     DefaultSession().SetSessionName("Default");
@@ -73,7 +73,7 @@ void TKarteiEngine::ForwardServerEvents() {
                                       const std::string& name,
                                       const kartei::TKarteiParamRecord& params) {
         if (!OnServerProcedure) return kartei::TKarteiParamRecord();
-        TKarteiSession& session = TKarteiSession::ProxyOf(client);
+        TKarteiSession& session = TKarteiSession::EnsureProxyOf(client);
         session.RemoteParams.Unpack(params);
         OnServerProcedure(session, FromAnsi(name));
         return session.RemoteParams.Pack();

@@ -173,7 +173,7 @@ private:
     void ForwardRecordEvents();
     void ForwardDatabaseEvents();
     void ForwardExpressionEvents();
-    void ForwardFileEvents();
+    void SetCipherAndCompression();
     void ForwardServerEvents();
     kartei::TKarteiEngineManager& ActiveEngine() override;
 

@@ -20,7 +20,7 @@ const std::uint16_t SQLTriggerError = 11316;
 template <class THandler, class... TValues>
 void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseManager& database,
              const TKarteiCursor* cursor, TValues&&... values) {
-    TKarteiDatabase& proxy = TKarteiDatabase::ProxyOf(database);
+    TKarteiDatabase& proxy = TKarteiDatabase::EnsureProxyOf(database);
     try {
         const THandler running = handler;
         running(proxy.Session(), proxy, values...);
@@ -36,8 +36,8 @@ void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseMa
 // Passes the record to a handler. If the record is about to be deleted, passes a copy, since the
 // handler's changes must not stay in the cursor.
 template <class TCall>
-void WithRecord(TKarteiCursor& cursor, int number, void* image, void* oldImage, bool isEditing,
-                bool isDeleting, TCall call) {
+void RunWithRecord(TKarteiCursor& cursor, int number, void* image, void* oldImage, bool isEditing,
+                   bool isDeleting, TCall call) {
     TKarteiBytes copy;
     if (isDeleting) {
         copy.assign(static_cast<std::uint8_t*>(image),
@@ -108,11 +108,11 @@ void TKarteiEngine::ForwardRecordEvents() {
                                                  &BeforeDeleteTrigger, &AfterDeleteTrigger};
         const bool isBefore = type % 2 == 0;
         if (*handlers[type]) {
-            WithRecord(cursor, number, image, oldImage, isBefore, type == kartei::ttBeforeDelete,
-                       [&](TKarteiRecord& record) {
-                           Trigger(*handlers[type], kartei::KARTEI_TRIGGERERROR, database, &cursor,
-                                   FromAnsi(cursor.TableName()), record);
-                       });
+            RunWithRecord(cursor, number, image, oldImage, isBefore, type == kartei::ttBeforeDelete,
+                          [&](TKarteiRecord& record) {
+                              Trigger(*handlers[type], kartei::KARTEI_TRIGGERERROR, database,
+                                      &cursor, FromAnsi(cursor.TableName()), record);
+                          });
         }
         // Copies the old BLOBs, which the engine overwrites before the After trigger runs. The
         // cursor frees the copies.
@@ -129,8 +129,8 @@ void TKarteiEngine::ForwardRecordEvents() {
                                                                     : OnUpdateError;
         if (!handler) return kartei::daFail;
         TDataAction action = daFail;
-        TKarteiDatabase& proxy = TKarteiDatabase::ProxyOf(database);
-        WithRecord(cursor, number, image, image, true, isDeleting, [&](TKarteiRecord& record) {
+        TKarteiDatabase& proxy = TKarteiDatabase::EnsureProxyOf(database);
+        RunWithRecord(cursor, number, image, image, true, isDeleting, [&](TKarteiRecord& record) {
             handler(proxy.Session(), proxy, FromAnsi(cursor.TableName()), record, error, action);
         });
         return action == daRetry   ? kartei::daRetry
@@ -199,7 +199,7 @@ void TKarteiEngine::ForwardExpressionEvents() {
     };
 }
 
-void TKarteiEngine::ForwardFileEvents() {
+void TKarteiEngine::SetCipherAndCompression() {
     Handle().CreateCipher =
         [this](const TMD5Digest& key) -> std::unique_ptr<kartei::TKarteiCipher> {
         const bool isOwn = OnCryptoInit || OnEncryptBlock || OnDecryptBlock || OnCryptoReset;

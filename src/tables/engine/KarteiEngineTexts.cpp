@@ -30,7 +30,7 @@ void TKarteiEngine::GetDefaultTextIndexParams(QStringList& stopWords, QString& s
 
 static kartei::TKarteiDateTime ToDays(QDate date, QTime time) {
     return static_cast<double>(QDate(1899, 12, 30).daysTo(date)) +
-           kartei::MSecsToDateTime(time.msecsSinceStartOfDay());
+           kartei::MSecsOfDayToDateTime(time.msecsSinceStartOfDay());
 }
 
 QString TKarteiEngine::QuotedSQLStr(const QString& value) {
@@ -42,7 +42,7 @@ QString TKarteiEngine::DateToAnsiStr(QDate value) {
 }
 
 QString TKarteiEngine::TimeToAnsiStr(QTime value, bool militaryTime) {
-    const kartei::TKarteiDateTime time = kartei::MSecsToDateTime(value.msecsSinceStartOfDay());
+    const kartei::TKarteiDateTime time = kartei::MSecsOfDayToDateTime(value.msecsSinceStartOfDay());
     return FromAnsi(kartei::TimeToAnsiStr(time, militaryTime));
 }
 

@@ -48,7 +48,7 @@ TFieldType TypeOfValue(const QVariant& value) {
 
 // --- One parameter ---
 
-void TKarteiParam::SetDataType(TFieldType value) {
+void TKarteiParam::ClearAndSetDataType(TFieldType value) {
     dataType_ = value;
     Clear();
 }
@@ -84,7 +84,7 @@ double TKarteiParam::AsCurrency() const {
 }
 
 // Changes the type unless this would change the value: 2.5 must not become 3.
-void TKarteiParam::AdoptType(TFieldType dataType) {
+void TKarteiParam::AdoptTypeIfLossless(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {
         TKarteiParam converted;
@@ -116,7 +116,7 @@ void TKarteiParam::AssignLines(const QStringList& lines) {
     SetAsMemo(lines.isEmpty() ? QString() : lines.join("\r\n") + "\r\n");
 }
 
-void TKarteiParam::AssignDataSet(TKarteiDataSet& dataSet) {
+void TKarteiParam::AssignRecordsAsBlob(TKarteiDataSet& dataSet) {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     dataSet.SaveToStream(buffer);
@@ -208,7 +208,7 @@ const TKarteiParam& TKarteiParams::operator[](int index) const {
 TKarteiParam& TKarteiParams::CreateParam(TFieldType dataType, const QString& name) {
     TKarteiParam& param = params_.emplace_back();
     param.Name = name;
-    param.SetDataType(dataType);
+    param.ClearAndSetDataType(dataType);
     return param;
 }
 
@@ -281,10 +281,10 @@ void TKarteiParams::Unpack(const TKarteiParamRecord& record) {
     *this = std::move(params);
 }
 
-void TKarteiParams::AdoptTypes(const TKarteiParamRecord& record) {
+void TKarteiParams::AdoptTypesAndAddMissing(const TKarteiParamRecord& record) {
     for (int i = 0; i < std::min<int>(std::ssize(record.Fields), MaxCount); ++i) {
         const TKarteiFieldDef field(record.Fields[static_cast<std::size_t>(i)]);
         if (i == Count()) CreateParam(ftUnknown, field.Name);
-        (*this)[i].AdoptType(field.DataType());
+        (*this)[i].AdoptTypeIfLossless(field.DataType());
     }
 }

@@ -25,7 +25,7 @@ public:
     bool Bound = false; // a value has been set, even if it is Null
 
     TFieldType DataType() const { return dataType_; }
-    void SetDataType(TFieldType value); // clears the value
+    void ClearAndSetDataType(TFieldType value); // clears the value
 
     // Null is QVariant(). A parameter without a type gets the type of its first value. Later values
     // are converted to this type when the engine gets them.
@@ -72,7 +72,7 @@ public:
     void AssignTo(TField& field) const;
     void AssignLines(const QStringList& lines); // as a memo
     // Store all records of the dataset as a BLOB, and load them again.
-    void AssignDataSet(TKarteiDataSet& dataSet);
+    void AssignRecordsAsBlob(TKarteiDataSet& dataSet);
     void AssignTo(TKarteiDataSet& dataSet) const;
 
     // The whole content of the device is the BLOB. The device must be open.
@@ -90,7 +90,7 @@ public:
 
     // Changes the parameter's type to the one that the engine expects, unless this changes the
     // value.
-    void AdoptType(TFieldType dataType);
+    void AdoptTypeIfLossless(TFieldType dataType);
 
 private:
     void Set(TFieldType dataType, const QVariant& value);
@@ -127,9 +127,9 @@ public:
     // Packs the first `count` parameters. Throws if one of them has no type.
     kartei::TKarteiParamRecord Pack(int count = MaxCount) const;
     void Unpack(const kartei::TKarteiParamRecord& record); // replaces all parameters
-    // Adopts only the types, by position (see TKarteiParam::AdoptType), and adds missing
+    // Adopts only the types, by position (see TKarteiParam::AdoptTypeIfLossless), and adds missing
     // parameters.
-    void AdoptTypes(const kartei::TKarteiParamRecord& record);
+    void AdoptTypesAndAddMissing(const kartei::TKarteiParamRecord& record);
 
 private:
     std::deque<TKarteiParam> params_;

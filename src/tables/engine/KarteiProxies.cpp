@@ -42,7 +42,7 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 // Returns the TKarteiSession that event handlers get for this engine session. While a handler runs,
 // OnPassword of the returned component replaces that of the engine session.
-TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
+TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
         proxy.Close();
@@ -78,8 +78,8 @@ void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
     isBound_ = true;
 }
 
-TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
-    TKarteiSession::ProxyOf(database.Session());
+TKarteiDatabase& TKarteiDatabase::EnsureProxyOf(TKarteiDatabaseManager& database) {
+    TKarteiSession::EnsureProxyOf(database.Session());
     if (!database.CallbackObject) {
         database.CallbackObject =
             std::make_shared<TDatabaseProxy>(SessionProxyOf(database.Session()));

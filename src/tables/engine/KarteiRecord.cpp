@@ -51,7 +51,7 @@ public:
     bool First(TStoreRecord&) override { return true; }
     bool Last(TStoreRecord&) override { return true; }
     int MoveBy(TStoreRecord&, int) override { return 0; }
-    TReread Reread(TStoreRecord& record) override {
+    TReread ReadSameOrNeighbour(TStoreRecord& record) override {
         static_cast<TValues&>(record).IsOld = false;
         return rrSame;
     }
@@ -72,7 +72,7 @@ public:
     void SetFilter(const TStoreFilter&) override {}
 
     void InitRecord(TStoreRecord&) override {}
-    void EditRecord(TStoreRecord&) override {}
+    void ReadAndLockRecord(TStoreRecord&) override {}
     void CancelEdit(TStoreRecord&) override {}
     void AppendRecord(TStoreRecord&) override {}
     void ModifyRecord(TStoreRecord&) override {}

@@ -44,7 +44,7 @@ public:
     // For handlers of the engine's events: returns a component for a session that was opened
     // elsewhere, with its settings and a unique name. Closing the component doesn't close the
     // session.
-    static TKarteiSession& ProxyOf(kartei::TKarteiSessionManager& session);
+    static TKarteiSession& EnsureProxyOf(kartei::TKarteiSessionManager& session);
 
     // --- Names: they change only while the session is closed ---
 

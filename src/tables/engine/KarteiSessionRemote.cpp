@@ -15,7 +15,7 @@ void TKarteiSession::StartRemote() {
             OnRemoteProcedureProgress(FromAnsi(status), percentDone, abort);
     };
     kartei::TKarteiRemoteSession& remote = *handle_->Remote();
-    remote.SetSettings(remote_);
+    remote.SetChangeableSettings(remote_);
     remote.Connect();
     remote.SetEvents(RemoteEvents());
     remote.Login();
@@ -86,7 +86,7 @@ void TKarteiSession::SendProcedureProgress(const QString& status, int percentDon
 
 void TKarteiSession::ApplyRemoteSettings() {
     if (kartei::TKarteiRemoteSession* remote = handle_->Remote()) {
-        remote->SetSettings(remote_);
+        remote->SetChangeableSettings(remote_);
         remote->SetSessionParams();
     }
 }

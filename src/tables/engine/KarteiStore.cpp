@@ -65,7 +65,7 @@ void TKarteiStore::Open() {
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.RestoreParkedSelection();
-    DropCopy();
+    ReturnToTableCursor();
     filter_ = {};
     if (cursor_->ResultSet) {
         const auto drop = qScopeGuard([this] { ForceClose(); });
@@ -144,7 +144,7 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
 
 // Goes to the record's former position. Returns 0 if the record is still there, 1 if the cursor is
 // on the next record instead, or -1 if there is no next one and the cursor is on the record before.
-int TKarteiStore::GotoFormerPosition(const TStoreRecord& record) {
+int TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
     cursor_->SetToBookmark(key, true);
@@ -209,7 +209,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     const bool isForward = distance > 0;
     int moved = 0;
     if (!IsAt(PlaceOf(record))) {
-        const int side = GotoFormerPosition(record);
+        const int side = GotoRecordOrNeighbour(record);
         if (isForward && side < 0) return 0;
         if (side == (isForward ? 1 : -1)) moved = 1;
     }
@@ -221,12 +221,12 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     return moved > 0 && ReadCurrentRecord(record) ? moved : 0;
 }
 
-TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
+TRecordStore::TReread TKarteiStore::ReadSameOrNeighbour(TStoreRecord& record) {
     if (Goto(record)) {
         ReadCurrentRecord(record);
         return rrSame;
     }
-    GotoFormerPosition(record);
+    GotoRecordOrNeighbour(record);
     return ReadCurrentRecord(record) ? rrNeighbour : rrNone;
 }
 
@@ -324,7 +324,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
     }
 }
 
-void TKarteiStore::EditRecord(TStoreRecord& record) {
+void TKarteiStore::ReadAndLockRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     GotoForChange(record);
     // Errors of repositioning are ignored, since a failed edit would leave the record locked.

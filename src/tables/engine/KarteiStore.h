@@ -30,7 +30,7 @@ public:
     bool First(TStoreRecord& record) override;
     bool Last(TStoreRecord& record) override;
     int MoveBy(TStoreRecord& record, int distance) override;
-    TReread Reread(TStoreRecord& record) override;
+    TReread ReadSameOrNeighbour(TStoreRecord& record) override;
     TBookmark GetBookmark(const TStoreRecord& record) override;
     // `other` is from another store on the same table.
     TBookmark BookmarkOfForeignRecord(const TStoreRecord& other);
@@ -58,7 +58,7 @@ public:
     double FilterExecutionTime() const { return filterTime_; }
 
     void InitRecord(TStoreRecord& record) override;
-    void EditRecord(TStoreRecord& record) override;
+    void ReadAndLockRecord(TStoreRecord& record) override;
     void CancelEdit(TStoreRecord&) override { cursor_->CancelRecord(); }
     void AppendRecord(TStoreRecord& record) override;
     void ModifyRecord(TStoreRecord& record) override;
@@ -94,7 +94,7 @@ private:
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
-    int GotoFormerPosition(const TStoreRecord& record);
+    int GotoRecordOrNeighbour(const TStoreRecord& record);
     void GotoForChange(const TStoreRecord& record);
     bool ReadCurrentRecord(TStoreRecord& record);
     void ReadRecordAt(TStoreRecord& record, int number);
@@ -123,7 +123,7 @@ private:
         double FilterTime = 0;
     };
     void SwapWithParked();
-    void DropCopy();
+    void ReturnToTableCursor();
     void ComputeFieldsInCopy(TKarteiStoreRecord& record);
 
     TKarteiDataSet& dataSet_;

@@ -11,7 +11,7 @@ using namespace kartei;
 
 // Returns false if no letter of a text has an 8-bit form: the text would become Null, and the
 // search would find Null.
-static bool CanBeStored(const QVariant& value) {
+static bool IsSearchable(const QVariant& value) {
     return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
 }
 
@@ -42,7 +42,7 @@ static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
 bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                           const QVariantList& values, TLocateOptions options) {
     CheckNotFiltering();
-    if (!std::all_of(values.begin(), values.end(), CanBeStored)) return false;
+    if (!std::all_of(values.begin(), values.end(), IsSearchable)) return false;
     const auto isNotStored = [this](int field) {
         return Column(field).Def.IsComputed || Column(field).Offset < RecordHeaderSize;
     };

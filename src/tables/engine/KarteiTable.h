@@ -208,8 +208,8 @@ private:
     enum TKeyPurpose : quint8 { kpSearch, kpRangeStart, kpRangeEnd };
 
     TKeyBuffer NewKey() const;
-    void BeginKey(TKeyPurpose purpose, bool isNew);
-    void EndKey(bool keepChanges);
+    void BeginKeyEdit(TKeyPurpose purpose, bool isNew);
+    void EndKeyEdit(bool keepChanges);
     void FillKey(TKeyPurpose purpose, const QVariantList& values);
     QVariantList KeyValues(TKeyPurpose purpose) const;
 

@@ -29,7 +29,7 @@ TKarteiTable::TKeyBuffer TKarteiTable::NewKey() const {
     return {{std::move(record), {}, false}, false, 0};
 }
 
-void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
+void TKarteiTable::BeginKeyEdit(TKeyPurpose purpose, bool isNew) {
     FinishEditing();
     TKeyBuffer& key = keys_[purpose];
     formerKey_ = std::exchange(key, NewKey());
@@ -43,7 +43,7 @@ void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
     RedirectFieldsTo(&key.Record, dsSetKey);
 }
 
-void TKarteiTable::EndKey(bool keepChanges) {
+void TKarteiTable::EndKeyEdit(bool keepChanges) {
     TKeyBuffer& key = keys_[editedKey_];
     if (keepChanges) {
         key.IsModified |= Modified();
@@ -60,7 +60,7 @@ void TKarteiTable::ParkOrRestoreKeys(bool park) {
 
 void TKarteiTable::Post() {
     if (State() == dsSetKey) {
-        EndKey(true);
+        EndKeyEdit(true);
     } else {
         TDataSet::Post();
     }
@@ -68,7 +68,7 @@ void TKarteiTable::Post() {
 
 void TKarteiTable::Cancel() {
     if (State() == dsSetKey) {
-        EndKey(false);
+        EndKeyEdit(false);
     } else {
         TDataSet::Cancel();
     }
@@ -112,11 +112,11 @@ QVariantList TKarteiTable::KeyValues(TKeyPurpose purpose) const {
 }
 
 void TKarteiTable::SetKey() {
-    BeginKey(kpSearch, true);
+    BeginKeyEdit(kpSearch, true);
 }
 
 void TKarteiTable::EditKey() {
-    BeginKey(kpSearch, false);
+    BeginKeyEdit(kpSearch, false);
 }
 
 bool TKarteiTable::GotoKey() {
@@ -139,19 +139,19 @@ bool TKarteiTable::FindKey(const QVariantList& keyValues) {
 // --- Ranges ---
 
 void TKarteiTable::SetRangeStart() {
-    BeginKey(kpRangeStart, true);
+    BeginKeyEdit(kpRangeStart, true);
 }
 
 void TKarteiTable::SetRangeEnd() {
-    BeginKey(kpRangeEnd, true);
+    BeginKeyEdit(kpRangeEnd, true);
 }
 
 void TKarteiTable::EditRangeStart() {
-    BeginKey(kpRangeStart, false);
+    BeginKeyEdit(kpRangeStart, false);
 }
 
 void TKarteiTable::EditRangeEnd() {
-    BeginKey(kpRangeEnd, false);
+    BeginKeyEdit(kpRangeEnd, false);
 }
 
 void TKarteiTable::SetRange(const QVariantList& startValues, const QVariantList& endValues) {

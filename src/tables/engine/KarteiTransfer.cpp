@@ -12,7 +12,8 @@ using namespace kartei;
 
 namespace {
 
-std::vector<int> Columns(const TKarteiCursor& cursor, const QStringList& names, bool skipUnknown) {
+std::vector<int> FieldPositions(const TKarteiCursor& cursor, const QStringList& names,
+                                bool skipUnknown) {
     std::vector<int> fields;
     for (int i = 1; names.isEmpty() && i <= cursor.FieldCount(); ++i) {
         if (!cursor.GetFieldDefinitionByPos(i).Hidden) fields.push_back(i);
@@ -34,12 +35,14 @@ std::vector<int> Columns(const TKarteiCursor& cursor, const QStringList& names, 
 
 void ImportRecords(TKarteiCursor& cursor, const QString& fileToImport,
                    const TKarteiTextFormat& format, const QStringList& fieldsToImport) {
-    ImportTable(cursor, fileToImport.toStdString(), Columns(cursor, fieldsToImport, true), format);
+    ImportTable(cursor, fileToImport.toStdString(), FieldPositions(cursor, fieldsToImport, true),
+                format);
 }
 
 void ExportRecords(TKarteiCursor& cursor, const QString& exportToFile,
                    const TKarteiTextFormat& format, const QStringList& fieldsToExport) {
-    ExportTable(cursor, exportToFile.toStdString(), Columns(cursor, fieldsToExport, false), format);
+    ExportTable(cursor, exportToFile.toStdString(), FieldPositions(cursor, fieldsToExport, false),
+                format);
 }
 
 void LoadRecords(TKarteiCursor& cursor, QIODevice& source) {

@@ -15,7 +15,7 @@
 
 using namespace kartei;
 
-static void Check(bool done, const QString& fileName) {
+static void RaiseIfFailed(bool done, const QString& fileName) {
     if (done) return;
     const int error = OSError();
     RaiseError(static_cast<std::uint16_t>(error),
@@ -28,14 +28,14 @@ bool DeleteUnusedFile(const QString& fileName) {
 }
 
 void RenameUnusedFile(const QString& fileName, const QString& newName) {
-    Check(SysRenameFile(fileName.toStdString(), newName.toStdString()), fileName);
+    RaiseIfFailed(SysRenameFile(fileName.toStdString(), newName.toStdString()), fileName);
 }
 
 void FlushFile(const QString& fileName) {
     const TSysFile file = SysOpenFile(fileName.toStdString(), false, false);
-    Check(file != InvalidSysFile, fileName);
+    RaiseIfFailed(file != InvalidSysFile, fileName);
     const TKarteiScopeGuard close([file] { SysCloseFile(file); });
-    Check(SysFlushFile(file), fileName);
+    RaiseIfFailed(SysFlushFile(file), fileName);
 }
 
 void FlushFiles(const QStringList& fileNames) {
@@ -44,14 +44,14 @@ void FlushFiles(const QStringList& fileNames) {
     for (const QString& fileName : fileNames) flushes.push_back([=] { FlushFile(fileName); });
     FlushTogether(flushes);
     const QString folder = QFileInfo(fileNames.first()).path();
-    Check(SysFlushFolder(folder.toStdString()), folder);
+    RaiseIfFailed(SysFlushFolder(folder.toStdString()), folder);
 }
 
 TFileLock::TFileLock(const QString& fileName, int longestWait)
     : fileName_(fileName), file_(SysCreateFile(fileName.toStdString())) {
     constexpr int pause = 5; // milliseconds
     for (const QDeadlineTimer end(longestWait); file_ == InvalidSysFile;) {
-        Check(!end.hasExpired(), fileName);
+        RaiseIfFailed(!end.hasExpired(), fileName);
         QThread::msleep(pause);
         file_ = SysCreateFile(fileName.toStdString());
     }
@@ -60,7 +60,7 @@ TFileLock::TFileLock(const QString& fileName, int longestWait)
 void TFileLock::AllowReading() {
     SysCloseFile(file_);
     file_ = SysOpenFile(fileName_.toStdString(), false, false);
-    Check(file_ != InvalidSysFile, fileName_);
+    RaiseIfFailed(file_ != InvalidSysFile, fileName_);
 }
 
 TFileLock::~TFileLock() {

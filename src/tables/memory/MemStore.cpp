@@ -30,7 +30,7 @@ TMemStore::TMemStore(int localeID) : localeID_(localeID) {
     }
 }
 
-void TMemStore::SetFieldDefs(const std::vector<TFieldDef>& fields) {
+void TMemStore::ClearAndSetFieldDefs(const std::vector<TFieldDef>& fields) {
     Clear();
     fields_ = fields;
 }
@@ -170,7 +170,7 @@ int TMemStore::MoveBy(TStoreRecord& record, int distance) {
     return static_cast<int>(moved);
 }
 
-TRecordStore::TReread TMemStore::Reread(TStoreRecord& record) {
+TRecordStore::TReread TMemStore::ReadSameOrNeighbour(TStoreRecord& record) {
     const std::size_t place = PlaceOf(Mem(record));
     if (begin_ == end_) return rrNone;
     const std::size_t nearest = std::clamp(place, begin_, end_ - 1);
@@ -295,8 +295,8 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
 }
 
 // If no index has these fields, sorts by them in ascending, case-sensitive order.
-std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
-                                                       bool isFields) const {
+std::vector<TMemStore::TKeyField> TMemStore::KeyFieldsFor(const QString& nameOrFields,
+                                                          bool isFields) const {
     const auto isRequested = [&](const TMemIndex& index) {
         return nameOrFields.compare(isFields ? index.Fields : index.Name, Qt::CaseInsensitive) == 0;
     };
@@ -317,7 +317,7 @@ std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFiel
 }
 
 void TMemStore::SetIndex(const QString& nameOrFields, bool isFields) {
-    keyFields_ = FindIndex(nameOrFields, isFields);
+    keyFields_ = KeyFieldsFor(nameOrFields, isFields);
     from_.clear();
     to_.clear();
     isOrdered_ = false;
@@ -362,7 +362,7 @@ void TMemStore::InitRecord(TStoreRecord& record) {
     Mem(record).Row = 0;
 }
 
-void TMemStore::EditRecord(TStoreRecord& record) {
+void TMemStore::ReadAndLockRecord(TStoreRecord& record) {
     if (!IsAlive(Mem(record).Row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
     Mem(record).Values = Row(Mem(record).Row);
 }

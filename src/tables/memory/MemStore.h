@@ -11,7 +11,7 @@ class TMemStore : public TRecordStore {
 public:
     explicit TMemStore(int localeID);
 
-    void SetFieldDefs(const std::vector<TFieldDef>& fields);
+    void ClearAndSetFieldDefs(const std::vector<TFieldDef>& fields);
     void AddIndex(const TMemIndex& index) { indexes_.push_back(index); }
     void Clear();
 
@@ -25,7 +25,7 @@ public:
     bool First(TStoreRecord& record) override;
     bool Last(TStoreRecord& record) override;
     int MoveBy(TStoreRecord& record, int distance) override;
-    TReread Reread(TStoreRecord& record) override;
+    TReread ReadSameOrNeighbour(TStoreRecord& record) override;
     TBookmark GetBookmark(const TStoreRecord& record) override;
     bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) override;
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
@@ -42,7 +42,7 @@ public:
     void SetFilter(const TStoreFilter& filter) override;
 
     void InitRecord(TStoreRecord& record) override;
-    void EditRecord(TStoreRecord& record) override;
+    void ReadAndLockRecord(TStoreRecord& record) override;
     void CancelEdit(TStoreRecord&) override {}
     void AppendRecord(TStoreRecord& record) override;
     void ModifyRecord(TStoreRecord& record) override;
@@ -65,7 +65,7 @@ private:
     QVariantList& Row(TRowNo row) { return rows_[row - firstRow_]; }
     TKey& KeyOfRow(TRowNo row) { return keys_[row - firstRow_]; }
 
-    std::vector<TKeyField> FindIndex(const QString& nameOrFields, bool isFields) const;
+    std::vector<TKeyField> KeyFieldsFor(const QString& nameOrFields, bool isFields) const;
     std::vector<int> FieldNumbers(const QString& names) const;
     TKey MakeKey(const QVariantList& row) const;
     // The key has values for the first key fields only.

@@ -4,16 +4,16 @@
 
 TMemTable::TMemTable(const QString& tableName, const std::vector<TFieldDef>& fields, int localeID)
     : TDataSet(std::make_unique<TMemStore>(localeID)), tableName_(tableName) {
-    SetFieldDefs(fields);
+    ClearAndSetFieldDefs(fields);
 }
 
 TMemStore& TMemTable::MemStore() const {
     return static_cast<TMemStore&>(Store());
 }
 
-void TMemTable::SetFieldDefs(const std::vector<TFieldDef>& fields) {
+void TMemTable::ClearAndSetFieldDefs(const std::vector<TFieldDef>& fields) {
     CheckInactive();
-    MemStore().SetFieldDefs(fields);
+    MemStore().ClearAndSetFieldDefs(fields);
     BindFields(fields);
 }
 

@@ -27,7 +27,7 @@ public:
     QString TableName() const override { return tableName_; }
 
     // Replaces the fields, and deletes all records. The table must be closed.
-    void SetFieldDefs(const std::vector<TFieldDef>& fields);
+    void ClearAndSetFieldDefs(const std::vector<TFieldDef>& fields);
     void AddIndex(const TMemIndex& index);
 
     void EmptyTable() override;

@@ -154,7 +154,7 @@ void TKarteiQuery::PrepareStatement() {
         TKarteiParams::MaxCount) { // the rest would be Null
         Raise(QString("Maximum number of parameters (%1) exceeded").arg(TKarteiParams::MaxCount));
     }
-    params_.AdoptTypes(statement_->GetStatementParameters());
+    params_.AdoptTypesAndAddMissing(statement_->GetStatementParameters());
     statementType_ = ToSQLStatementType(statement_->Prepared().StatementType);
     free.dismiss();
 }

@@ -103,7 +103,7 @@ public:
         log.Reload();
         const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
         const auto assign = [&](const TPerson& runner) {
-            for (const TXtraCandidate& one : log.EnsureXtraCandidates(1, Leg)) {
+            for (const TXtraCandidate& one : log.EnsureXtraLNrOfCandidates(1, Leg)) {
                 if (one.Name == runner.Name) log.Assign(*log.FindRow(row), 1, one.LNr, true);
             }
         };
@@ -136,7 +136,7 @@ public:
             std::swap(first, second);
             std::swap(first->Ziel, second->Ziel);
         } else {
-            EXPECT_TRUE(log.Unassign(*log.FindRow(valid[0])));
+            EXPECT_TRUE(log.UnassignOrDelete(*log.FindRow(valid[0])));
             first->Ziel = {};
             rows_.erase(valid[0]);
         }

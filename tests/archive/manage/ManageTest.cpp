@@ -127,7 +127,7 @@ TEST_F(Archives, ANewArchiveOverwritesOnlyAnArchive) {
     EXPECT_THAT(Create("Lauf_R"), Has("nicht erlaubt"));
     EXPECT_THAT(Create("Pokal"), Has("Ordner besteht bereits"));
     CloseAllTables();
-    ReplaceFile(FindPath(wk.Verz() + "/WKCfg.Dat"), "damaged");
+    ReplaceFile(PathAsOnDisk(wk.Verz() + "/WKCfg.Dat"), "damaged");
     EXPECT_THAT(Create("Pokal"), Has("Ordner besteht bereits"));
     EXPECT_EQ(wk.Count("Kat"), 1);
 }
@@ -153,7 +153,7 @@ TEST_F(Archives, BackupIsRestoredOverTheOriginalAndAsNew) {
         },
         {"OK"});
     archiv.AddRunner("Moser");
-    ReplaceFile(FindPath(archiv.Verz + "/WKCfg.idx"), "damaged");
+    ReplaceFile(PathAsOnDisk(archiv.Verz + "/WKCfg.idx"), "damaged");
     Restore(false, {"Ja"});
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
 
@@ -174,7 +174,7 @@ TEST_F(Archives, InvalidBackupsChangeNothing) {
     Restore(false, {"OK"});
     EXPECT_THAT(ShownBoxes(), Contains("Datensicherung: ungueltiges Dateiformat"));
 
-    QFile::remove(FindPath(broken.Verz + "/ArClub.dat"));
+    QFile::remove(PathAsOnDisk(broken.Verz + "/ArClub.dat"));
     WriteBackup(broken.Verz, File);
     Restore(false, {"Ja", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains(Has("Archivdaten in der Sicherungsdatei")));
@@ -216,7 +216,7 @@ TEST_F(Archives, DamagedArchiveCanBeSelectedAndRepaired) {
     archiv.AddRunner("Zeller");
     AppCfg().LastArchivVerz.clear();
     CloseAllTables();
-    ReplaceFile(FindPath(archiv.Verz + "/WKCfg.dat"), "damaged");
+    ReplaceFile(PathAsOnDisk(archiv.Verz + "/WKCfg.dat"), "damaged");
     In<TOLArchivAuswaehlenForm>(
         [&](auto* form) {
             EXPECT_THAT(Names(form->tvWKListe), ElementsAre("Archiv (nicht lesbar)"));
@@ -238,7 +238,7 @@ TEST_F(Archives, RepairAcceptsADamagedFieldNameInAnyTable) {
     archiv.AddRunner("Zeller");
     for (const char* table : {"ArAdress", "ArClub", "ArKat", "ArKatTyp", "ArTeiln"}) {
         CloseAllTables();
-        const QString file = FindPath(archiv.Verz + '/' + table + ".dat");
+        const QString file = PathAsOnDisk(archiv.Verz + '/' + table + ".dat");
         QByteArray data = ReadWholeFile(file);
         data[kartei::FileHeaderSize + 4] = 'x'; // the first field's name
         ReplaceFile(file, data);
@@ -266,7 +266,7 @@ TEST_F(Archives, RepairRebuildsIndexesAndAddsMissingFields) {
         runners.Post();
     }
     CloseAllTables();
-    ReplaceFile(FindPath(archiv.Verz + "/ArClub.idx"), QByteArray(5000, 'x'));
+    ReplaceFile(PathAsOnDisk(archiv.Verz + "/ArClub.idx"), QByteArray(5000, 'x'));
 
     const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
     form->show();

@@ -178,7 +178,7 @@ TEST_F(Runners, NameAndDateOfTheArchiveAreStoredWhenItCloses) {
 
 TEST_F(Runners, MissingArchiveIsForgottenButADamagedOneIsNot) {
     CloseAllTables();
-    ReplaceFile(FindPath(archiv.Verz + "/ArKat.idx"), QByteArray(5000, 'x'));
+    ReplaceFile(PathAsOnDisk(archiv.Verz + "/ArKat.idx"), QByteArray(5000, 'x'));
     for (const QString& verz : {archiv.Verz, archiv.Verz + "2"}) {
         AppCfg().LastArchivVerz = verz;
         AnswerNextBox("OK");

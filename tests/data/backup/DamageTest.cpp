@@ -101,7 +101,7 @@ public:
         QMap<QString, TTableRepair::TTableResult> befunde;
         for (const QString& name : repair.Tables()) befunde[name] = repair.CopyRecords(name);
         const bool hasLostRunners = !repair.RepairTeamsAndRunners().isEmpty();
-        const QString oldVerz = repair.ReplaceOldTables();
+        const QString oldVerz = repair.ReplaceOldTablesOrAbort();
         EXPECT_TRUE(repair.DeleteTempVerz());
         EXPECT_TRUE(QFileInfo::exists(oldVerz + '/' + damaged_));
         for (const QString& name : Art.Tables) {

@@ -42,7 +42,7 @@ protected:
         TTableRepair repair(Verz, RepairSchemaOfWK());
         for (const QString& name : repair.Tables()) repair.ReadTable(name);
         for (const QString& name : repair.Tables()) Befunde[name] = repair.CopyRecords(name);
-        repair.ReplaceOldTables();
+        repair.ReplaceOldTablesOrAbort();
         repair.DeleteTempVerz();
     }
     void ExpectUpgradeWith(int runners) {
@@ -88,7 +88,8 @@ TEST_F(FormerVersion, GetsDefaultsForDamagedSettings) {
         if (field.Name != "WKChipOptionsOK") old.FieldDefs().Add(field);
     }
     present.DeleteTable();
-    old.CreateTable({.LocaleID = 1031, .Encrypted = true, .Password = FixedKey("SettingsTables")});
+    old.CreateTable(
+        {.LocaleID = 1031, .Encrypted = true, .Password = ReadShippedKey("SettingsTables")});
     old.Open();
     old.Append();
     old.FieldByName("WKApp").SetValue("QV");

@@ -16,7 +16,7 @@ protected:
         Bahnen.Open();
         BahnTeil.Open();
         Bahnen.Locate("BahnNr", 2);
-        AdjustBahnTeile(Bahnen, BahnTeil, 1, 1); // must not change with course 1
+        FilterAndAdjustBahnTeile(Bahnen, BahnTeil, 1, 1); // must not change with course 1
         Bahnen.Locate("BahnNr", 1);
     }
     // "1A 1B 2A 2B"
@@ -73,14 +73,14 @@ TEST_F(BahnKombi, PartsAreMatchedToTheCourse) {
     for (const auto& [isSimple, anzTb, anzVar, teile] : steps) {
         Bahnen.Edit();
         Bahnen.FieldByName("SimpleModus").SetValue(isSimple);
-        AdjustBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
+        FilterAndAdjustBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
         EXPECT_EQ(Teile(), teile);
     }
     EXPECT_EQ(Wk.Count("BahnTeil"), 1);
 }
 
 TEST_F(BahnKombi, Length) {
-    AdjustBahnTeile(Bahnen, BahnTeil, 3, 2);
+    FilterAndAdjustBahnTeile(Bahnen, BahnTeil, 3, 2);
     SetTeil(1, "A", {{"BahnKm", 1.5}, {"BahnHm", 40}, {"CodeNr1", 31}, {"CodeNr2", 32}});
     SetTeil(2, "B", {{"BahnKm", 2.25}, {"BahnHm", -1}, {"CodeNr1", 33}, {"CodeNr3", 34}});
     SetTeil(3, "A", {{"ImportVar", "lang"}, {"BahnHm", 15}});
@@ -109,7 +109,7 @@ TEST_F(BahnKombi, AnUnforkedCourseFitsAllRunners) {
         const char *Name, *Text;
     } cases[] = {{2, 1, "", "AA"}, {1, 1, "", "A"}, {1, 1, "kurz", "#1 kurz"}, {2, 2, "", ""}};
     for (const auto& [anzTb, anzVar, name, text] : cases) {
-        AdjustBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
+        FilterAndAdjustBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
         SetTeil(1, "A", {{"BahnKm", 1.5}, {"ImportVar", name}, {"CodeNr1", 31}});
         const TKombiLaenge laenge = CalcKombiLaenge(1, BahnTeil, "", -1);
         EXPECT_EQ(laenge.Kombi, text);
@@ -123,14 +123,14 @@ TEST_F(BahnKombi, AnUnforkedCourseFitsAllRunners) {
 }
 
 TEST_F(BahnKombi, AControlWhereTwoPartsMeetIsPunchedOnce) {
-    AdjustBahnTeile(Bahnen, BahnTeil, 2, 1);
+    FilterAndAdjustBahnTeile(Bahnen, BahnTeil, 2, 1);
     SetTeil(1, "A", {{"CodeNr1", 31}, {"CodeNr2", 100}});
     SetTeil(2, "A", {{"CodeNr1", 100}, {"CodeNr2", 31}});
     EXPECT_EQ(BerechneQVSollPosten(1, "", -1, BahnTeil), (QList{31, 100, 31}));
 }
 
 TEST_F(BahnKombi, LengthAsText) {
-    AdjustBahnTeile(Bahnen, BahnTeil, 1, 1);
+    FilterAndAdjustBahnTeile(Bahnen, BahnTeil, 1, 1);
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "");
     SetTeil(1, "A", {{"BahnHm", 0}});
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "0 Hm_Climbmeter");

@@ -46,7 +46,7 @@ TEST(NamedRecords, ClubsAreComparedByNumberAndNameOrByName) {
         {-1, "SK", "Neuenkirchen Sued", 7},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(FindNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
+        EXPECT_EQ(LocateNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
     }
     EXPECT_EQ(UnusedClubNr(clubDB, 9), 9);
     EXPECT_EQ(UnusedClubNr(clubDB, 1), 8);
@@ -54,6 +54,6 @@ TEST(NamedRecords, ClubsAreComparedByNumberAndNameOrByName) {
     wk.Add("Club", {{"ClubNr", 8}, {"Ort", "TuS Gießen"}});
     wk.Add("Club", {{"ClubNr", 9}, {"Ort", "Meissen"}});
     clubDB.Refresh();
-    EXPECT_EQ(FindNamedClub(clubDB, -1, "", "TuS Giessen"), 8);
-    EXPECT_EQ(FindNamedClub(clubDB, -1, "", "Meißen"), 9);
+    EXPECT_EQ(LocateNamedClub(clubDB, -1, "", "TuS Giessen"), 8);
+    EXPECT_EQ(LocateNamedClub(clubDB, -1, "", "Meißen"), 9);
 }

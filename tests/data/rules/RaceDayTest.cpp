@@ -125,8 +125,8 @@ TEST(RaceDay, TimesMatchTheStationsInTheNightOfTheClockChange) {
             EXPECT_EQ(race.MomentAt(zeit), moment) << minutes;
         }
         const QDateTime morning(saturday.addDays(1), QTime(8, 0));
-        EXPECT_EQ(race.StationClockOffset(morning), ahead);
-        EXPECT_EQ(TRaceDay(saturday, night, true).StationClockOffset(morning),
+        EXPECT_EQ(race.ClockChangeOffset(morning), ahead);
+        EXPECT_EQ(TRaceDay(saturday, night, true).ClockChangeOffset(morning),
                   0); // stations are set again
     }
 }
@@ -209,7 +209,8 @@ TEST(RaceDay, AWeekdayMeansTheLastOneBeforeTheReadout) {
     };
     for (const auto& c : cases) {
         const int zeit = QTime::fromString(c.Time, "hh:mm").msecsSinceStartOfDay() / 10;
-        EXPECT_EQ(LastMomentWith(c.Weekday, zeit, Moment("12 10:30")), Moment(c.Moment))
+        EXPECT_EQ(LastMomentAllowingFastClock(c.Weekday, zeit, Moment("12 10:30")),
+                  Moment(c.Moment))
             << c.Moment;
     }
 }

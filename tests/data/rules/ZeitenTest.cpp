@@ -20,7 +20,7 @@ protected:
     // Returns the times of the legs and the total: "30 28 37 95".
     QString Result(const QString& team) {
         GoTo(team);
-        const TRaceLegs legs = ReadLegs(Teiln, Kat);
+        const TRaceLegs legs = ReadLegsOfTeam(Teiln, Kat);
         const int anzL = Kat.Lookup("KatNr", Teiln.FieldByName("KatNr").Value(), "AnzL").toInt();
         const auto text = [](const TRaceZeit& zeit) {
             return RaceText(zeit.Wert) + (zeit.NCKen ? "/" + QString::number(zeit.NCKen) : "");
@@ -123,15 +123,15 @@ TEST_F(Zeiten, TotalsOfTheFirstLegs) {
     };
     for (const TPart& part : parts) {
         GoTo(part.Team);
-        const TRaceLeg leg = ReadLegs(Teiln, Kat)[part.LNr];
+        const TRaceLeg leg = ReadLegsOfTeam(Teiln, Kat)[part.LNr];
         EXPECT_EQ(RaceText(leg.Gesamt.Wert), part.Gesamt) << part.Team << part.LNr;
         EXPECT_EQ(leg.UsedNotstart, part.Notstart) << part.Team << part.LNr;
     }
-    EXPECT_EQ(ReadLegs(Teiln, Kat)[4].Start, Zeit::Keine);
-    EXPECT_FALSE(ReadLegs(Teiln, Kat)[2].ImNotstart);
+    EXPECT_EQ(ReadLegsOfTeam(Teiln, Kat)[4].Start, Zeit::Keine);
+    EXPECT_FALSE(ReadLegsOfTeam(Teiln, Kat)[2].ImNotstart);
     GoTo("Altdorf");
-    EXPECT_TRUE(ReadLegs(Teiln, Kat)[2].ImNotstart);
-    EXPECT_FALSE(ReadLegs(Teiln, Kat)[1].ImNotstart);
+    EXPECT_TRUE(ReadLegsOfTeam(Teiln, Kat)[2].ImNotstart);
+    EXPECT_FALSE(ReadLegsOfTeam(Teiln, Kat)[1].ImNotstart);
 }
 
 // He starts with the leg's own runner, but has his own finish.

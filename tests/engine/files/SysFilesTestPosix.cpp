@@ -14,8 +14,8 @@ TEST(SysFiles, FindsNamesWhateverTheirLetterCase) {
     fs::create_directory(folder / "Wettkämpfe");
     std::ofstream(folder / "Wettkämpfe/Teiln.dat") << "x";
     EXPECT_TRUE(SysFileExists(folder / "WETTKÄMPFE\\teiln.DAT"));
-    EXPECT_EQ(FindPath(folder / "wettkämpfe/TEILN.dat"), folder / "Wettkämpfe/Teiln.dat");
-    EXPECT_EQ(FindPath(folder / "wettkämpfe/Neu.dat"), folder / "Wettkämpfe/Neu.dat");
+    EXPECT_EQ(PathAsOnDisk(folder / "wettkämpfe/TEILN.dat"), folder / "Wettkämpfe/Teiln.dat");
+    EXPECT_EQ(PathAsOnDisk(folder / "wettkämpfe/Neu.dat"), folder / "Wettkämpfe/Neu.dat");
     EXPECT_FALSE(SysFileExists(folder / "wettkämpfe"));
 
     const TSysFile file = SysOpenFile(folder / "wettkämpfe/TEILN.DAT", false, false);

@@ -79,7 +79,7 @@ TEST_F(Client, TracesAndReportsProgress) {
     EXPECT_LT(+trace.end()[-2].RemoteRequestSize, 2000);
     EXPECT_EQ(+trace.back().RemoteReplySize, 27 + 4 + 1'000'000);
     settings.Compression = 0;
-    remote.SetSettings(settings);
+    remote.SetChangeableSettings(settings);
     sent.clear(), received.clear();
     remote.Call(Echo, TKarteiBytes(1'000'000));
     for (const auto& percents : {sent, received})
@@ -258,7 +258,7 @@ TEST_F(Client, WaitsForASilentServerAsLongAsItIsTold) {
     TKarteiRemoteSettings settings = remote.Settings();
     settings.TimeOut = 1;
     settings.Port = 1;
-    remote.SetSettings(settings);
+    remote.SetChangeableSettings(settings);
     EXPECT_EQ(remote.Settings().Port, S.Port());
     remote.SetEvents({.OnTimeout = [] { return Gate.Signal(), true; }});
     remote.Call(WaitAtGate);
@@ -284,7 +284,7 @@ TEST_F(Client, ThePingReconnectsWithoutAsking) {
                               FReconnects += record.EventType == teReconnect;
                           }});
     settings.PingInterval = 1;
-    remote.SetSettings(settings);
+    remote.SetChangeableSettings(settings);
     ASSERT_TRUE(Eventually([&] { return FPings > 0; }));
     remote.ChaosDisconnect();
     const int before = FPings;

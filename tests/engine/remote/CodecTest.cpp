@@ -20,7 +20,7 @@ protected:
         MD5String("leitung", key);
         TBlowfishState state;
         BlowfishInit(state, &key, sizeof key);
-        BlowfishEncrypt(state, bytes.data() + from, bytes.size() - from);
+        BlowfishEncryptBlocks(state, bytes.data() + from, bytes.size() - from);
         return bytes;
     }
 

@@ -364,11 +364,12 @@ TEST(ServerEvents, MayAskTheEngineWhileItStops) {
     for (const TKarteiPort port : {MainPort, AdminPort}) {
         TKarteiSessionManager& session = clients.StartSession();
         SwitchRemote(session, true);
-        session.Remote()->SetSettings({.Port = ServerManagerOf(instance.Handle()).PortNumber(port),
-                                       .Encrypted = true,
-                                       .EncryptPassword = TTestServer::EncryptPassword,
-                                       .UserName = "Admin",
-                                       .Password = TTestServer::Password});
+        session.Remote()->SetChangeableSettings(
+            {.Port = ServerManagerOf(instance.Handle()).PortNumber(port),
+             .Encrypted = true,
+             .EncryptPassword = TTestServer::EncryptPassword,
+             .UserName = "Admin",
+             .Password = TTestServer::Password});
         session.Remote()->Open();
     }
     instance.SetActive(false);

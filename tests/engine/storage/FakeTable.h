@@ -35,11 +35,11 @@ public:
     }
     void Encrypt(void* buffer, std::size_t size) override {
         SetKey();
-        BlowfishEncrypt(FKey, buffer, size);
+        BlowfishEncryptBlocks(FKey, buffer, size);
     }
     void Decrypt(void* buffer, std::size_t size) override {
         SetKey();
-        BlowfishDecrypt(FKey, buffer, size);
+        BlowfishDecryptBlocks(FKey, buffer, size);
     }
 
 private:

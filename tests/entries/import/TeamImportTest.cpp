@@ -46,7 +46,7 @@ protected:
         kats.Open();
         QStringList totals;
         for (teams.First(); !teams.Eof(); teams.Next()) {
-            const TRaceLeg last = ReadLegs(teams, kats).Last();
+            const TRaceLeg last = ReadLegsOfTeam(teams, kats).Last();
             totals += RaceText(last.Gesamt.Wert) + '/' + QString::number(last.Gesamt.NCKen) +
                       (last.UsedNotstart ? "M" : "");
         }

@@ -27,7 +27,7 @@ protected:
         Wk.Set("TeilnSt", AddXtra(A, 101, name, chipNr), {{"Var", "A"}});
     }
     TTeilnStempelList With32() {
-        TTeilnStempelList punches = Db.LoadCard(1)->Stempel;
+        TTeilnStempelList punches = Db.LocateAndLoadCard(1)->Stempel;
         punches.Insert(1, 0, 32, Zeit::Credited);
         return punches;
     }
@@ -150,7 +150,7 @@ TEST_F(Intake, ReadingAgainKeepsDisqualificationAndCorrections) {
     Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "30/4 -");
 
-    CorrectCard(Db, *Db.LoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
     Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "29 -");
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
@@ -299,7 +299,7 @@ protected:
         }
     }
     void UnassignIfRead(int runner) {
-        if (const std::optional<TChipSatz> card = Db.LoadCard(runner)) {
+        if (const std::optional<TChipSatz> card = Db.LocateAndLoadCard(runner)) {
             UnassignCard(Db, {runner, card->ChipNr});
             Wk.Set("TeilnSt", runner, {{"ChipNr", card->ChipNr}});
         }
@@ -315,7 +315,7 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     Read("11 31 32 33 @30");
     Read("21 31 32 33 @30");
-    CorrectCard(Db, *Db.LoadCard(4), {.NCKen = Wertung::Disqu});
+    CorrectCard(Db, *Db.LocateAndLoadCard(4), {.NCKen = Wertung::Disqu});
     const auto setVar = [&](const char* var) {
         for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
         RecheckCardsOfTeams(*Db.Teiln.Database(), {A, B});
@@ -325,7 +325,7 @@ TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     EXPECT_EQ(Legs(B, 1), "30/4"); // set by a person
     setVar("");
     EXPECT_EQ(Legs(A, 1), "30/3"); // no combination to check it by
-    EXPECT_TRUE(Db.LoadCard(1)->Sollposten.isEmpty());
+    EXPECT_TRUE(Db.LocateAndLoadCard(1)->Sollposten.isEmpty());
 }
 
 // Runners 1 and 3 use the same card.
@@ -652,7 +652,7 @@ TEST_F(Uncleared, DecisionsOfPeopleAreKeptWhenTheStartChanges) {
         "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25";
     ReadDay(FirstLeg);
     ReadDay(third);
-    CorrectCard(Db, *Db.LoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
+    CorrectCard(Db, *Db.LocateAndLoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
     ReadDay(SecondLeg);
     EXPECT_EQ(Legs(A, 3), "20 60 79/5");
 }
@@ -714,11 +714,11 @@ TEST_F(Uncleared, MistypingAndCorrectingAStartChangesNoResult) {
         ReadDay(QString("12 Sun %1 read=11:05").arg(c.Card));
         if (!c.IsTypedFirst) type();
         if (c.Correction.Stempel) {
-            TChipSatz card = *Db.LoadCard(2);
+            TChipSatz card = *Db.LocateAndLoadCard(2);
             CreditControl(card, 42);
-            CorrectCard(Db, *Db.LoadCard(2), {.Stempel = card.Stempel});
+            CorrectCard(Db, *Db.LocateAndLoadCard(2), {.Stempel = card.Stempel});
         } else if (c.Correction.Ziel || c.Correction.NCKen) {
-            CorrectCard(Db, *Db.LoadCard(2), c.Correction);
+            CorrectCard(Db, *Db.LocateAndLoadCard(2), c.Correction);
         }
         const QString results = QString("20 %1 -").arg(c.Leg);
         ASSERT_EQ(Legs(A, 3), results);
@@ -869,8 +869,9 @@ TEST_F(Uncleared, MergedCardsCountLikeASingleCard) {
                 EXPECT_THAT(error.what(), HasSubstr("frueheren Tag"));
             }
             EXPECT_EQ(Legs(B, 1), c.Leg);
-            EXPECT_EQ(NCKenFromCard(*Db.LoadCard(4)), QString(c.Leg).section('/', 1).toInt());
-            EXPECT_EQ(Db.LoadCard(4)->Ziel, RaceTime(QString(c.Leg).section('/', 0, 0)));
+            EXPECT_EQ(NCKenFromCard(*Db.LocateAndLoadCard(4)),
+                      QString(c.Leg).section('/', 1).toInt());
+            EXPECT_EQ(Db.LocateAndLoadCard(4)->Ziel, RaceTime(QString(c.Leg).section('/', 0, 0)));
             ReadDay(first);
             EXPECT_EQ(Legs(B, 1), c.Leg);
         }
@@ -891,7 +892,7 @@ TEST_F(Intake, AFasterExtraRunnerReplacesTheOneWhoCounts) {
     EXPECT_EQ(Read("51 31 32 33 @30").IdNr, 1);
     EXPECT_EQ(Legs(A, 1), "30");
     QStringList withCards;
-    for (const TCardRow& row : ReadCardList(Db)) {
+    for (const TCardRow& row : ReadRunnersAndCards(Db)) {
         if (row.ChipNr > 0) withCards += row.Name + ' ' + RaceText(row.Ziel);
     }
     EXPECT_EQ(withCards.join(", "), "X 30, A1 40");
@@ -907,7 +908,7 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAResultCode) {
     const int xtra = Wk.Find("TeilnSt", "LNr", 101);
     CreditControlForRunners(Db, std::vector{xtra}, 32);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
-    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 3});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.NCKen = 3});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
@@ -916,10 +917,10 @@ TEST_F(Intake, CorrectingATypingErrorRestoresTheExtraRunner) {
     AllowXtra("X", 8000051);
     Read("51 31 32 33 @40");
     Read("11 31 32 33 @30");
-    const int elsewhere = CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("50")});
+    const int elsewhere = CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("50")});
     EXPECT_NE(elsewhere, 1);
     EXPECT_EQ(Legs(A, 1), "40");
-    CorrectCard(Db, *Db.LoadCard(elsewhere), {.Ziel = RaceTime("30")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(elsewhere), {.Ziel = RaceTime("30")});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
@@ -943,27 +944,27 @@ TEST_F(Intake, ASlowerExtraRunnerOnlyGetsHisOwnResult) {
 
 TEST_F(Intake, TeamsWithoutAClubAreNotVacant) {
     Wk.Set("Teiln", A, {{"ClubNr", {}}, {"StBez", "Frei"}});
-    EXPECT_EQ(ReadCardList(Db).front().Staffel, "Frei");
+    EXPECT_EQ(ReadRunnersAndCards(Db).front().Staffel, "Frei");
 }
 
 // --- Corrections ---
 
 TEST_F(Intake, CorrectionsRepeatTheCheckAndKeepOtherCodes) {
     Read("11 31 33 @30");
-    const TChipSatz seen = *Db.LoadCard(1);
+    const TChipSatz seen = *Db.LocateAndLoadCard(1);
     CorrectCard(Db, seen, {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "30");
-    EXPECT_TRUE(Db.LoadCard(1)->ManuellZeit.isValid());
+    EXPECT_TRUE(Db.LocateAndLoadCard(1)->ManuellZeit.isValid());
     EXPECT_THROW(CorrectCard(Db, seen, {.NCKen = 1}), EError);
 
-    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 5});
-    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = seen.Stempel});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.NCKen = 5});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Stempel = seen.Stempel});
     EXPECT_EQ(Legs(A, 1), "30/5");
 }
 
 TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
     Read("11 31 32 33 @30-");
-    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
     EXPECT_EQ(StartOf(A, 2), "31");
 }
@@ -971,29 +972,29 @@ TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
 // "Disqu" also results from a missing finish, but only until there is one.
 TEST_F(Intake, AnotherFinishKeepsADisqualification) {
     Read("11 31 33 @30-");
-    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = With32()});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "-/4");
-    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
 
     Read("21 31 32 33 @30-");
     Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
     Judge(4, Wertung::Disqu);
-    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
 
     Judge(4, Wertung::OK);
-    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = Zeit::Keine, .NCKen = Wertung::Disqu});
-    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(4), {.Ziel = Zeit::Keine, .NCKen = Wertung::Disqu});
+    CorrectCard(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
 }
 
 TEST_F(Intake, CorrectingACardKeepsDecisionsAboutTheRun) {
     Read("11 31 33 @30");
-    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::OK});
-    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("29")});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.NCKen = Wertung::OK});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("29")});
     EXPECT_EQ(Legs(A, 1), "29");
-    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = TTeilnStempelList()});
+    CorrectCard(Db, *Db.LocateAndLoadCard(1), {.Stempel = TTeilnStempelList()});
     EXPECT_EQ(Legs(A, 1), "29");
 }
 

@@ -40,13 +40,13 @@ const TPeerAction readAction("read", [](const TPeerArguments& a) {
     TCardQueue queue(wk);
     std::vector cards{SimCard("8000011 day=0 31=10:21 32=10:22 33=10:23 finish=10:30")};
     cards[0].LeseZeit = QDateTime::currentDateTime();
-    if (!queue.LogAndQueue(cards)) return "not logged";
+    if (!queue.MoveToLogAndQueue(cards)) return "not logged";
     const TFileCalls calls([&a, left = std::stoi(a[2])](const TFileCall&) mutable {
         if (left-- > 0) return TFileCalls::Pass;
         symlink("stopped", (a[1] + "stopped" + a[2]).c_str());
         while (true) pause();
     });
-    queue.StoreWaiting(false);
+    queue.StoreWaitingCards(false);
     return "stored";
 });
 
@@ -67,12 +67,12 @@ protected:
     }
     void Read(const QString& text) {
         std::vector cards{Card(text)};
-        EXPECT_TRUE(Cards.LogAndQueue(cards));
-        Cards.StoreWaiting(false);
+        EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
+        Cards.StoreWaitingCards(false);
     }
     bool StoresAll() {
         return Eventually(
-            [&] { return Cards.StoreWaiting(true), Cards.WaitingChipNrs().isEmpty(); });
+            [&] { return Cards.StoreWaitingCards(true), Cards.WaitingChipNrs().isEmpty(); });
     }
 
     TCardQueue Cards{Wk.Daten()};
@@ -134,12 +134,12 @@ TEST_F(Queue, ACardWaitsUntilTheDiskHasConfirmedIt) {
     Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30")};
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
-        Cards.StoreWaiting(false);
+        Cards.StoreWaitingCards(false);
         EXPECT_EQ(Legs(A, 1), "30");
-        Cards.StoreWaiting(true);
+        Cards.StoreWaitingCards(true);
     }
     EXPECT_EQ(Cards.WaitingChipNrs(), QList{8000011});
     EXPECT_EQ(LogEntries(), "8000021>4 8000011>-2");
@@ -161,10 +161,10 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     QStringList stored;
     Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
     std::vector cards{Card("51 31 32 33 @30")};
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
-        Cards.StoreWaiting(false);
+        Cards.StoreWaitingCards(false);
     }
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_TRUE(stored.isEmpty());
@@ -176,7 +176,7 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
 TEST_F(Queue, AfterAHangingCallCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     {
         const TFileCalls calls([hangs = true](const TFileCall& call) mutable {
             if (call.FileName.starts_with("Teiln") && std::exchange(hangs, false)) {
@@ -184,7 +184,7 @@ TEST_F(Queue, AfterAHangingCallCardsAreOnlyLogged) {
             }
             return TFileCalls::Pass;
         });
-        Cards.StoreWaiting(false);
+        Cards.StoreWaitingCards(false);
     }
     EXPECT_EQ(Cards.WaitingChipNrs(), (QList<int>{8000022, 8000012}));
     EXPECT_TRUE(LogEntries().endsWith("8000022>-2 8000012>-2"));
@@ -199,13 +199,13 @@ TEST_F(Queue, ACardStaysInTheListUntilALogHasIt) {
         return call.FileName.starts_with(broken) ? TFileCalls::Fail : TFileCalls::Pass;
     });
     std::vector cards{Card("11 31 32 33 @30")};
-    EXPECT_FALSE(Cards.LogAndQueue(cards));
+    EXPECT_FALSE(Cards.MoveToLogAndQueue(cards));
     EXPECT_EQ(cards.size(), 1u);
 
     broken = "ChipLog.";
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     EXPECT_TRUE(cards.empty());
-    Cards.StoreWaiting(false);
+    Cards.StoreWaitingCards(false);
     EXPECT_EQ(LogEntries(true), "8000011>-10");
     EXPECT_EQ(Legs(A, 1), "30");
 }
@@ -213,11 +213,11 @@ TEST_F(Queue, ACardStaysInTheListUntilALogHasIt) {
 TEST_F(Queue, WaitingCardsOfAnotherRaceAreOnlyLogged) {
     std::vector<TBaseControlCard> cards{Card("11 31 32 33 @30"), Card("21 31 32 33 @32")};
     cards[0].LeseZeit = cards[0].LeseZeit.addDays(-30);
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     TCardQueue next(Wk.Daten());
     int former = 0;
     next.OnFormerCards = [&](int count, const QDateTime&) { former = count; };
-    EXPECT_TRUE(next.Recover());
+    EXPECT_TRUE(next.RecoverWaitingCards());
     EXPECT_EQ(next.WaitingChipNrs(), QList{8000021});
     EXPECT_EQ(former, 1);
     EXPECT_EQ(LogEntries(), "8000011>-2 8000021>-2");
@@ -233,10 +233,10 @@ TEST_F(Queue, TheRunnerIsLoggedLaterIfTheLogIsLocked) {
         log.SetSessionName("other");
         log.Open();
         const TTableTransaction writing(log);
-        Cards.StoreWaiting(true);
+        Cards.StoreWaitingCards(true);
         EXPECT_TRUE(Cards.HasRunnersToLog());
     }
-    Cards.StoreWaiting(true);
+    Cards.StoreWaitingCards(true);
     EXPECT_EQ(LogEntries(), "8000011>1");
 }
 
@@ -247,7 +247,7 @@ TEST_F(Queue, ACardReadAfterEmptyingTheLogWaits) {
     Wk.Daten().CheckChipLogDB(0, log);
     log.EmptyTable();
     std::vector cards{Card("11 31 32 33 @90")};
-    EXPECT_TRUE(Cards.LogAndQueue(cards));
+    EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
     EXPECT_EQ(LogEntries(), "8000011>-2");
 }
 
@@ -268,7 +268,7 @@ TEST_P(QueueCrash, KilledAfterTheLogLeavesNoTeamHalfChanged) {
     EXPECT_EQ(Legs(A, 1), isStored ? "30" : "-");
     EXPECT_EQ(StartOf(A, 2), isStored ? "30" : "-");
 
-    EXPECT_TRUE(Cards.Recover());
+    EXPECT_TRUE(Cards.RecoverWaitingCards());
     EXPECT_TRUE(StoresAll());
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
     EXPECT_EQ(Legs(A, 1), "30");

@@ -204,7 +204,7 @@ TEST_F(CorrectionRuns, TheCodeCheckChangesOnlyOKAndMispunches) {
 
     // An official's decision is kept and listed.
     TCardTables db(Wk.Daten());
-    CorrectCard(db, *db.LoadCard(Runner("A3")), {.NCKen = Wertung::OK});
+    CorrectCard(db, *db.LocateAndLoadCard(Runner("A3")), {.NCKen = Wertung::OK});
     Click(window->miRefresh);
     EXPECT_EQ(Legs(A, 3), "30 30 30");
 
@@ -220,12 +220,12 @@ TEST_F(CorrectionRuns, TheCodeCheckKeepsDecisionsAboutACorrectedCard) {
     for (const char* runner : {"A1", "B1"}) {
         PutCard(runner, "31=10:05 42=10:06 33=10:07 finish=10:30");
         db.Refresh();
-        CorrectCard(db, *db.LoadCard(Runner(runner)), {.Ziel = RaceTime("29")});
+        CorrectCard(db, *db.LocateAndLoadCard(Runner(runner)), {.Ziel = RaceTime("29")});
     }
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29/3 29/3");
     Wk.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 42}});
     db.Refresh();
-    CorrectCard(db, *db.LoadCard(Runner("B1")), {.NCKen = Wertung::Fehlstempel});
+    CorrectCard(db, *db.LocateAndLoadCard(Runner("B1")), {.NCKen = Wertung::Fehlstempel});
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29 29/3");
     EXPECT_THAT(Lines(window), testing::Contains(testing::StartsWith("Von Hand")));
@@ -282,7 +282,7 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsAlsoReset) {
     const int xtra = AddXtra(A, 201, "X", 4711);
     Wk.Set("TeilnSt", xtra, {{"NCKen", 1}});
     TCardTables db(Wk.Daten());
-    EXPECT_THAT(SetNotStarted(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
+    EXPECT_THAT(SetNotStartedAndListSkipped(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
     EXPECT_EQ(Legs(A, 3), "- - -");
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
 }
@@ -293,7 +293,7 @@ TEST_F(CorrectionRuns, AWholeTeamIsResetExceptARunnerWithAFinish) {
     Wk.Set("Teiln", B, {{"NCKen1", 1}, {"Ziel1", RaceTime("30")}});
     TCardTables db(Wk.Daten());
     const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3"), Runner("B1")};
-    EXPECT_THAT(SetNotStarted(db, runners, false), ElementsAre(Runner("B1")));
+    EXPECT_THAT(SetNotStartedAndListSkipped(db, runners, false), ElementsAre(Runner("B1")));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, -/1 - -");
 }
 

@@ -142,7 +142,7 @@ protected:
     void Correct(const std::function<void(TCardCorrection& correction, TChipSatz& card)>& change) {
         TCardTables db(Wk.Daten());
         db.Refresh();
-        const TChipSatz seen = db.LoadCard(1).value();
+        const TChipSatz seen = db.LocateAndLoadCard(1).value();
         TChipSatz card = seen;
         TCardCorrection correction;
         change(correction, card);
@@ -187,7 +187,7 @@ protected:
         } else if (step == "~") {
             TFinishLog log(Wk.Daten());
             log.Reload();
-            EXPECT_TRUE(log.Unassign(log.Rows().rbegin()->second));
+            EXPECT_TRUE(log.UnassignOrDelete(log.Rows().rbegin()->second));
         } else if (step.startsWith('~')) {
             TFinishLog log(Wk.Daten());
             log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});

@@ -110,7 +110,7 @@ TEST_F(NetworkUpdate, LaterChangesAreKeptAndListed) {
 
     TFinishLog log(Wk.Daten());
     log.Reload();
-    log.Unassign(*log.FindRow(2)); // the numbers of both times were wrong
+    log.UnassignOrDelete(*log.FindRow(2)); // the numbers of both times were wrong
     log.Assign(*log.FindRow(1), 2, 1);
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}}); // typed
     Take(RaceTime("32"), {.StartNr = 1, .LNr = 1}, taken.addSecs(120));

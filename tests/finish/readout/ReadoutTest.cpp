@@ -273,7 +273,7 @@ TEST_F(Readout, StoringAWaitingCardKeepsTheLastCardDisplayed) {
 
 TEST_F(Readout, AWaitingCardIsStoredWhenTheWindowOpensAgain) {
     std::vector cards{Card("11 31 32 33 @30")};
-    ASSERT_TRUE(TCardQueue(Wk.Daten()).LogAndQueue(cards));
+    ASSERT_TRUE(TCardQueue(Wk.Daten()).MoveToLogAndQueue(cards));
     OpenQuietly();
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(LogEntries(), "8000011>1");
@@ -403,7 +403,7 @@ TEST_F(Readout, TicketsPrintAutomaticallyAndAFailedOneWaitsWithoutAMessageBox) {
     {
         TCardTables db(Wk.Daten());
         TCardTables::TTransaction transaction(db);
-        DeleteReserveCardAndTeam(db, Wk.Find("TeilnSt", "Name", "Reserve"));
+        DeleteCardAndReserveTeam(db, Wk.Find("TeilnSt", "Name", "Reserve"));
         transaction.Commit();
     }
 

@@ -109,9 +109,9 @@ TEST_F(SIBackup, CardsAreListedAndStored) {
 TEST_F(SIBackup, StoredCardsAreLoggedOnce) {
     TCardQueue readout(Wk.Daten());
     std::vector cards{Card("11 31 32 33 @30")};
-    ASSERT_TRUE(readout.LogAndQueue(cards));
-    readout.StoreWaiting(false);
-    readout.StoreWaiting(true);
+    ASSERT_TRUE(readout.MoveToLogAndQueue(cards));
+    readout.StoreWaitingCards(false);
+    readout.StoreWaitingCards(true);
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32", "99 31 @40"}) {
         Station.StoreCard(Card(card));
     }
@@ -392,7 +392,7 @@ TEST_F(LogFiles, OfficialsDecisionsAreKeptWhenTheWholeLogIsImported) {
         TCardTables db(Wk.Daten());
         db.Refresh();
         CreditControlForRunners(db, std::vector{1}, 32);
-        CorrectCard(db, *db.LoadCard(5), {.Ziel = RaceTime("61")});
+        CorrectCard(db, *db.LocateAndLoadCard(5), {.Ziel = RaceTime("61")});
     }
     Wk.Set("Teiln", B, {{"NCKen1", 4}});
     Import();

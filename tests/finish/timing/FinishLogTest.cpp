@@ -222,7 +222,7 @@ TEST_F(FinishLogRules, TeamsGetTheRoundedTimeAndCanLoseItAgain) {
     EXPECT_EQ(Log.FindRow(row)->Zeit, 30 * Min + 99);
     EXPECT_TRUE(Log.IsSendable(*Log.FindRow(row)));
     EXPECT_FALSE(Log.Delete(Seen(row)));
-    EXPECT_TRUE(Log.Unassign(Seen(row)));
+    EXPECT_TRUE(Log.UnassignOrDelete(Seen(row)));
     EXPECT_EQ(Times() + ", " + Times("Start2"), "- - -, - - -");
     EXPECT_TRUE(Log.Delete(Seen(row)));
     EXPECT_EQ(Rows(), "");
@@ -252,7 +252,7 @@ TEST_F(FinishLogRules, FinishesAreUpdatedByEachCorrection) {
 
     // Neither a finish from elsewhere nor a row without a time deletes a finish.
     Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
-    EXPECT_TRUE(Log.Unassign(Seen(1)));
+    EXPECT_TRUE(Log.UnassignOrDelete(Seen(1)));
     Punch(99, 50);
     EXPECT_TRUE(Log.Assign(Seen(4), 1, 1));
     EXPECT_EQ(Times(), "32 - 40");
@@ -344,7 +344,7 @@ TEST_F(FinishLogRules, ATimeHiddenByNAngStaysHiddenWhenItsStartIsCorrected) {
     Take(30, 1, 1);
     Take(60, 1, 2);
     Wk.Set("Teiln", 1, {{"NCKen2", 1}});
-    Log.Unassign(Seen(Take(70, 1, 1)));
+    Log.UnassignOrDelete(Seen(Take(70, 1, 1)));
     EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
@@ -477,7 +477,7 @@ TEST_F(FinishLogRules, AStoredTimeGetsTheNumberThatWaitedForIt) {
     EXPECT_EQ(appendTime(2), "30 2/1");
     EXPECT_EQ(Times(), "- 30 -");
     EXPECT_EQ(appendTime(3), "30 2/1");
-    Log.Unassign(Seen(taken));
+    Log.UnassignOrDelete(Seen(taken));
     EXPECT_EQ(appendTime(2), "30");
 }
 
@@ -485,7 +485,7 @@ TEST_F(FinishLogRules, AnUnassignedTimeStaysUnassigned) {
     for (const int minutes : {30, 30}) Take(minutes);
     Punch(11, 30);
     const int spectators = Log.FindRow(1)->IsAssigned() ? 1 : 2;
-    EXPECT_TRUE(Log.Unassign(Seen(spectators)));
+    EXPECT_TRUE(Log.UnassignOrDelete(Seen(spectators)));
     EXPECT_EQ(Rows(), spectators == 1 ? "30, 30 1/1 @30" : "30 1/1 @30, 30");
     Log.Assign(Seen(spectators), 1, 1); // the time was his after all
     EXPECT_EQ(Rows(), spectators == 1 ? "30 1/1 @30, 30" : "30, 30 1/1 @30");
@@ -508,7 +508,7 @@ TEST_F(FinishLogRules, AnUnassignedTimeIsNotGivenToARunnerWithoutOne) {
     const int spectators = take(30);
     punch(31, 75);
     EXPECT_TRUE(Log.FindRow(spectators)->IsAssigned());
-    EXPECT_TRUE(Log.Unassign(Seen(spectators)));
+    EXPECT_TRUE(Log.UnassignOrDelete(Seen(spectators)));
     EXPECT_FALSE(Log.FindRow(spectators)->IsAssigned()) << Rows().toStdString();
 }
 
@@ -1061,7 +1061,7 @@ TEST_F(FinishLogRules, ARunnerWaitingForHisHandoverHasNotFinished) {
     // The handover was mistyped and is corrected.
     const int late = Take(95, 1, 2);
     EXPECT_EQ(Times("Ziel3"), "- - -");
-    Log.Unassign(Seen(late));
+    Log.UnassignOrDelete(Seen(late));
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
 }
 
@@ -1201,9 +1201,9 @@ TEST_F(FinishLogRules, OnlyTheFirstRunnerOfACardIsDeletedAtTheReceiver) {
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
     std::vector<int> taken;
     Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
-    Log.Unassign(Seen(Take(60, 1, 2)));
+    Log.UnassignOrDelete(Seen(Take(60, 1, 2)));
     EXPECT_EQ(taken, std::vector<int>());
-    Log.Unassign(Seen(Take(200, 4, 1)));
+    Log.UnassignOrDelete(Seen(Take(200, 4, 1)));
     EXPECT_EQ(taken, std::vector{12});
 }
 
@@ -1224,7 +1224,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
     EXPECT_EQ(Rows(), "30 1/100 !6, 31 1/100 !6, 32 2/100 !6");
     EXPECT_EQ(Times(), "- - -");
 
-    const auto candidates = Log.EnsureXtraCandidates(1, 1);
+    const auto candidates = Log.EnsureXtraLNrOfCandidates(1, 1);
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
     Log.Assign(Seen(1), 1, candidates[1].LNr, true);
@@ -1237,7 +1237,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
     Log.SwapAssignments(Seen(2), Seen(3));
     EXPECT_EQ(Rows(), "30 1/101, 31 2/101, 32 1/102");
     EXPECT_EQ(Times(), "30 31 -");
-    Log.Unassign(Seen(1)); // A1 counts again
+    Log.UnassignOrDelete(Seen(1)); // A1 counts again
     EXPECT_EQ(Times(), "32 31 -");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
@@ -1266,7 +1266,7 @@ TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
     const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}});
     Take(30);
-    Log.Assign(Seen(1), 1, Log.EnsureXtraCandidates(1, 1).front().LNr, true);
+    Log.Assign(Seen(1), 1, Log.EnsureXtraLNrOfCandidates(1, 1).front().LNr, true);
     EXPECT_EQ(Rows(), "30 1/1");
 
     Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});
@@ -1275,9 +1275,9 @@ TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Log.Assign(Seen(2), 1, 101, true);
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Huber");
     EXPECT_EQ(Rows(), "30 1/102, 29 1/101");
-    Log.Unassign(Seen(1));
+    Log.UnassignOrDelete(Seen(1));
     EXPECT_EQ(Times(), "29 - -");
-    Log.Unassign(Seen(2));
+    Log.UnassignOrDelete(Seen(2));
     EXPECT_EQ(Times(), "- - -");
 }
 
@@ -1370,7 +1370,7 @@ TEST_F(FinishLogRules, ARowChangedByAnotherPCIsRefreshedAndNothingElseChanges) {
     Log.OnRowChanged = [&](const TLogRow& row) { changed.insert(row.IdNr); };
     Log.OnRowDeleted = [&](int idNr) { deleted.insert(idNr); };
     EXPECT_FALSE(Log.Assign(first, 3, 1));
-    EXPECT_FALSE(Log.Unassign(first));
+    EXPECT_FALSE(Log.UnassignOrDelete(first));
     EXPECT_FALSE(Log.SwapAssignments(first, third));
     EXPECT_FALSE(Log.MoveAssignment(third, free));
     EXPECT_FALSE(Log.Delete(free));
@@ -1432,10 +1432,10 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.AppendFinishLog({1 * Min, LogFlag::Typed, -1, -1, QDate(2024, 5, 11).startOfDay()});
     Punch(99, 1);
     Take(30, 1, 1);
-    EXPECT_EQ(Log.FormerTimes().Count, 1);
-    Log.DeleteFormerTimes();
+    EXPECT_EQ(Log.OtherRacesSummary().Count, 1);
+    Log.DeleteTimesOfOtherRaces();
     Log.Reload();
-    EXPECT_EQ(Log.FormerTimes().Count, 0);
+    EXPECT_EQ(Log.OtherRacesSummary().Count, 0);
     EXPECT_TRUE(Log.Delete(Seen(2)));
 
     Log.Close();
@@ -1497,20 +1497,20 @@ TEST(FolderClock, OrdersEventsOfTwoPCs) {
     EXPECT_EQ(exact.ToFolderTime(pcTime), pcTime);
     for (const QString& folder : {QDir::tempPath(), QString("nowhere")}) {
         TFolderClock own;
-        own.SyncWithFolder(folder);
+        own.MeasureClockDifference(folder);
         EXPECT_EQ(own.ToFolderTime(pcTime), pcTime);
     }
 }
 
 TEST(KeyClock, ReturnsHowLongAKeyHasWaited) {
     TKeyClock clock;
-    EXPECT_EQ(clock.Age(5000, 100'040), 0); // the age is unknown
-    EXPECT_EQ(clock.Age(6000, 101'000), 0);
-    EXPECT_EQ(clock.Age(7000, 103'500), 1500);
-    EXPECT_EQ(clock.Age(7200, 103'600), 1400);
-    EXPECT_EQ(clock.Age(0, 104'000), 0);
-    EXPECT_EQ(clock.Age(10, 900'000), 0); // the keyboard's clock has restarted
-    EXPECT_EQ(clock.Age(1010, 901'300), 300);
+    EXPECT_EQ(clock.AgeOfNextKey(5000, 100'040), 0); // the age is unknown
+    EXPECT_EQ(clock.AgeOfNextKey(6000, 101'000), 0);
+    EXPECT_EQ(clock.AgeOfNextKey(7000, 103'500), 1500);
+    EXPECT_EQ(clock.AgeOfNextKey(7200, 103'600), 1400);
+    EXPECT_EQ(clock.AgeOfNextKey(0, 104'000), 0);
+    EXPECT_EQ(clock.AgeOfNextKey(10, 900'000), 0); // the keyboard's clock has restarted
+    EXPECT_EQ(clock.AgeOfNextKey(1010, 901'300), 300);
 }
 
 // Drift, small corrections and a window that was busy for minutes don't count.

@@ -130,7 +130,7 @@ TEST_F(Zeitnahme, SpaceBarAssignsTimesToTheWaitingNumbers) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     EXPECT_EQ(Window->stf_Hint->Caption(), "Online");
-    EXPECT_EQ(Window->tvFinishLog->LeftPos(), 0);
+    EXPECT_EQ(Window->tvFinishLog->HorizontalScrollPos(), 0);
     Queue({"1", "2"});
     Press(Window, "Space");
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());

@@ -75,7 +75,7 @@ TEST_F(RecordSender, TheNextRecordOpensTheConnectionAgain) {
 TEST_F(RecordSender, TestingTheConnectionLeavesNoneOpenAndDisturbsNone) {
     for (const bool isThere : {true, false}) {
         std::optional<bool> result;
-        Sender.TestConnection([&](bool ok) { result = ok; });
+        Sender.TestAndResumeSending([&](bool ok) { result = ok; });
         EXPECT_TRUE(Eventually([&] { return result.has_value(); }));
         EXPECT_EQ(result, isThere);
         EXPECT_FALSE(Sender.IsConnected());
@@ -83,7 +83,7 @@ TEST_F(RecordSender, TestingTheConnectionLeavesNoneOpenAndDisturbsNone) {
     }
     Receiver.Listen();
     NewsOf("a");
-    Sender.TestConnection([&](bool ok) { News += ok ? "ok" : "not"; });
+    Sender.TestAndResumeSending([&](bool ok) { News += ok ? "ok" : "not"; });
     EXPECT_TRUE(Eventually([&] { return News == "a+ok"; }));
     EXPECT_TRUE(Sender.IsConnected());
 }

@@ -52,10 +52,10 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
         EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
         // Without a slash at the end.
-        EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path());
+        EXPECT_EQ(FailureOf([&] { PathAsOnDisk(Share.path()); }), text + Share.path());
         EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));
-        EXPECT_STREQ(FolderErrorText(Share.path()), ESilentFolder::Message);
+        EXPECT_STREQ(MissingFolderText(Share.path()), ESilentFolder::Message);
         for (int i = 0; i < 100; ++i) EXPECT_FALSE(IsFolder(Share.path()));
         EXPECT_LT(clock.elapsed(), 100 * TFolderAnswer::Patience.count()); // waits only once
     }
@@ -64,7 +64,7 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
     EXPECT_EQ(ReadWholeFile(File), "old\r\n");
     list.Save();
     EXPECT_EQ(ReadWholeFile(File), "new");
-    EXPECT_STREQ(FolderErrorText(Folder + "fehlt"), "Ordner nicht gefunden");
+    EXPECT_STREQ(MissingFolderText(Folder + "fehlt"), "Ordner nicht gefunden");
 }
 
 } // namespace

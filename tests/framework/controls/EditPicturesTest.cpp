@@ -39,12 +39,12 @@ const std::vector<std::function<QWidget*()>> Controls{
     Make<TZNDateEdit>([](auto& edit) { edit.SetDate(QDate(2024, 5, 9)); }),
     Make<TZNPasswordEdit>([](auto& edit) { edit.setText("geheim"); }),
     Make<TZNSpinEdit>([](auto& edit) {
-        edit.SetPrefix("Strecke");
+        edit.SetWordBesideNumber("Strecke");
         edit.SetValue(3);
     }),
     Make<TZNSpinEdit>([](auto& edit) {
         edit.SetUpDownLayout(true);
-        edit.SetPrefix("%", true);
+        edit.SetWordBesideNumber("%", true);
         edit.SetValue(100);
     }),
     Make<TZNWKZeitFormatCombo>([](auto&) {}),

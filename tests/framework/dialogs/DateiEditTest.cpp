@@ -69,7 +69,7 @@ TEST_F(DateiEdit, NamesAreCheckedAndCompleted) {
 TEST_F(DateiEdit, ANameWithoutAPathKeepsTheFolderShownBefore) {
     ASSERT_TRUE(QDir(root).mkdir("neu"));
     const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
-    form->Edit->SetDateiname(root + "alt.txt");
+    form->Edit->SetDateinameOrDocuments(root + "alt.txt");
     form->show();
     Settle();
     EXPECT_EQ(form->Try("Liste"), root + "Liste.html");

@@ -92,10 +92,10 @@ TEST_F(Layouts, GroupingAlignmentAndFiltersAreNotStored) {
     view->AddRecord({1, 2, "A", ""});
     view->Column("Name").SetGroupIndex(0);
     view->Column("Name").Alignment = Qt::AlignRight;
-    view->SetColumnFilter(view->Column("IdNr"), {"1"});
+    view->CommitAndSetColumnFilter(view->Column("IdNr"), {"1"});
     WriteGridLayout(grid, file, "Form", "");
     view->ClearGrouping();
-    view->ClearFilter();
+    view->CommitAndClearFilter();
     view->Column("Name").Alignment = Qt::AlignLeft;
     EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB"));
     EXPECT_THAT(view->GroupedColumns(), testing::IsEmpty());
@@ -194,21 +194,21 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
 
 TEST_F(Auswahl, AllSelected) {
     view->SelectAll();
-    view->UpdateAllSelected();
+    view->UnsetAllSelectedIfPartial();
     EXPECT_TRUE(view->AllSelected);
 
     // AllSelected stays set if a selected row is deleted.
     classes.Delete();
-    view->UpdateAllSelected();
+    view->UnsetAllSelectedIfPartial();
     EXPECT_TRUE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 9);
 
     ClickCell(0, "KatNr");
-    view->UpdateAllSelected();
+    view->UnsetAllSelectedIfPartial();
     EXPECT_FALSE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 8);
     ClickCell(0, "KatNr"); // now the user must select all again
-    view->UpdateAllSelected();
+    view->UnsetAllSelectedIfPartial();
     EXPECT_FALSE(view->AllSelected);
 
     classes.EmptyTable();

@@ -25,17 +25,17 @@ TEST_F(Grid, DrawsFooterGroupsAndCellsAsHandlersAsk) {
         cell.Text = "Die Tabellenansicht ist gefiltert:   " + cell.Text;
         cell.Background = QColor(0xDD, 0xFF, 0xDD);
     };
-    View->OptionsChanged();
+    View->ApplyOptions();
     View->Column("Kat").SetGroupIndex(0);
     View->SetExpanded(0, false);
-    View->SetColumnFilter(View->Column("IdNr"), {"1", "3", "4", "5"});
+    View->CommitAndSetColumnFilter(View->Column("IdNr"), {"1", "3", "4", "5"});
     Picture(&Window, "groups");
 
     const QRect team5 = View->CellRect(View->FindRecord("IdNr", 5), View->Column("Name"));
     EXPECT_EQ(ColorAt(View, team5.topRight() - QPoint(4, -4)), QColor(255, 221, 255));
     const QRect team1 = View->CellRect(View->FindRecord("IdNr", 1), View->Column("Name"));
     EXPECT_EQ(ColorAt(View, team1.topRight() - QPoint(4, -4)), QColor(Qt::white));
-    View->ShowMarker(3);
+    View->ShowInsertMarker(3);
     EXPECT_EQ(ColorAt(View, View->RowRect(3).topLeft() + QPoint(50, 0)), QColor(Qt::darkGreen));
 }
 
@@ -79,7 +79,7 @@ TEST_F(Grid, ColumnsFitAndFill) {
     Picture(&Window, "bestfit");
 
     View->Options.ColumnAutoWidth = true;
-    View->OptionsChanged();
+    View->ApplyOptions();
     Settle();
     const QRect last = View->CellRect(View->RecordAt(0), View->Column("Name"));
     EXPECT_GE(last.right(), View->width() - 22);

@@ -61,7 +61,7 @@ TEST_F(GridPlaces, TypingDownAListReachesTheRecordsShownBefore) {
          "Kat",
          {"H35", "H40", "A"}},
         {"filtered",
-         [](TZNGridView& view) { view.SetColumnFilter(view.Column("Kat"), {"D21"}); },
+         [](TZNGridView& view) { view.CommitAndSetColumnFilter(view.Column("Kat"), {"D21"}); },
          "Kat",
          {"H21", "H35", "H21"}},
     };
@@ -70,7 +70,7 @@ TEST_F(GridPlaces, TypingDownAListReachesTheRecordsShownBefore) {
         SCOPED_TRACE(c.Name);
         View->ClearSorting();
         View->ClearGrouping();
-        View->ClearFilter();
+        View->CommitAndClearFilter();
         c.Order(*View);
         View->SetTopRow(0);
         const int first = View->IsGroupRow(0) ? 1 : 0;
@@ -96,7 +96,7 @@ TEST_F(GridPlaces, ChangedRowStaysUntilTheUserSortsAgain) {
         {"heading", "Z", [this] { ClickHead("Name"); }}, // now in descending order
         {"filter", "A",
          [this] {
-             View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"});
+             View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21", "H21"});
          }},
     };
     for (const auto& c : cases) {

@@ -53,7 +53,7 @@ TEST_F(Refusing, KeepsRowTextAndSelection) {
     EXPECT_THAT(View->SortedColumns(), testing::IsEmpty());
     EXPECT_THROW(View->FocusRow(7), EAbort);
     ExpectAsBefore("code");
-    EXPECT_THROW(View->SetColumnFilter(View->Column("Kat"), {"D21"}), EAbort);
+    EXPECT_THROW(View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21"}), EAbort);
     ExpectAsBefore("filter");
     EXPECT_EQ(View->RowCount(), 50);
 }
@@ -80,7 +80,7 @@ TEST_F(Grid, FollowsDataset) {
     Teams.Locate("IdNr", 40);
     EXPECT_EQ(Focused(), 40);
     EXPECT_LE(View->TopRow(), 39);
-    EXPECT_GT(View->TopRow() + View->VisibleRowCount(), 39);
+    EXPECT_GT(View->TopRow() + View->FittingRowCount(), 39);
 
     Teams.Edit();
     Teams.FieldByName("Name").SetValue("Altdorf");
@@ -250,7 +250,7 @@ TEST_F(Grid, Groups) {
 
 TEST_F(Grid, Filters) {
     ClickCell(4, "Name");
-    View->SetColumnFilter(View->Column("Kat"), {"D21"});
+    View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21"});
     EXPECT_EQ(View->RowCount(), 25);
     EXPECT_EQ(Focused(), 6);
     EXPECT_EQ(View->FilterText(), "Kategorie = D21");
@@ -269,12 +269,12 @@ TEST_F(Grid, Filters) {
     EXPECT_EQ(View->RowCount(), 24);
 
     View->OnFilterRecord = [](TGridRecord) { return false; };
-    View->UpdateTexts();
+    View->UpdateRowsAndTexts();
     EXPECT_EQ(View->RowCount(), 0);
     EXPECT_EQ(View->FocusedRow(), -1);
     View->OnFilterRecord = nullptr;
-    View->ClearFilter();
-    View->UpdateTexts();
+    View->CommitAndClearFilter();
+    View->UpdateRowsAndTexts();
     EXPECT_EQ(View->RowCount(), 50);
     EXPECT_EQ(Focused(), 8);
 }
@@ -314,12 +314,12 @@ TEST_F(Grid, FilterListStaysOnTheScreenAndItsTextsCanBeClicked) {
 }
 
 TEST_F(Grid, FocusedRowStaysVisibleWhenTheGridShrinks) {
-    const int last = View->VisibleRowCount() - 1;
+    const int last = View->FittingRowCount() - 1;
     ClickCell(last, "Name");
     WorkGrid->resize(400, 150); // as if a panel had opened below
     Settle();
-    EXPECT_LT(View->VisibleRowCount(), last);
-    EXPECT_GT(View->TopRow() + View->VisibleRowCount(), last);
+    EXPECT_LT(View->FittingRowCount(), last);
+    EXPECT_GT(View->TopRow() + View->FittingRowCount(), last);
 }
 
 // --- Selection ---
@@ -534,13 +534,13 @@ TEST_F(Grid, LevelsShowOneViewEach) {
     WorkGrid->AddLevel("ClubLevel", "Vereine", clubs);
     int changes = 0;
     WorkGrid->OnActiveViewChanged = [&] { ++changes; };
-    WorkGrid->SetActiveLevel(1);
+    WorkGrid->CommitAndActivateLevel(1);
     EXPECT_EQ(WorkGrid->ActiveView(), clubs);
     EXPECT_TRUE(clubs->isVisible());
     EXPECT_FALSE(View->isVisible());
     EXPECT_TRUE(clubs->isAncestorOf(QApplication::focusWidget()));
     EXPECT_EQ(changes, 1);
-    EXPECT_ANY_THROW(WorkGrid->SetActiveLevel(2));
+    EXPECT_ANY_THROW(WorkGrid->CommitAndActivateLevel(2));
 }
 
 TEST_F(Grid, IncrementalSearch) {
@@ -552,7 +552,7 @@ TEST_F(Grid, IncrementalSearch) {
     EXPECT_EQ(Focused(), 4);
     EXPECT_TRUE(GridIncrementalSearch(*View, "team 4", 0, false));
     EXPECT_EQ(Focused(), 40);
-    EXPECT_NEAR(View->FocusedRow() - View->TopRow(), View->VisibleRowCount() / 2, 1);
+    EXPECT_NEAR(View->FocusedRow() - View->TopRow(), View->FittingRowCount() / 2, 1);
     EXPECT_FALSE(GridIncrementalSearch(*View, "x", 0, true));
     EXPECT_EQ(Focused(), 40);
     View->FocusRow(48);

@@ -49,7 +49,7 @@ public:
 
     void LinkDB(TKarteiTable& table) override { LinkTableToFolder(table, folder_); }
     void ReadWKCfg() override { ++CfgReads; }
-    int ReadTimeBasisVersion() override { return Mark; }
+    int RefreshAndGetTimeBasisVersion() override { return Mark; }
     int GetAktNullzeit(int etappe) const override { return (9 + etappe) * Zeit::Stunde; }
     TWKZeitFormat GetCalcZeitFormat() const override { return Exactness; }
     int CfgReads = 0;

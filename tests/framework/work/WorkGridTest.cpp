@@ -118,7 +118,7 @@ TEST_F(WorkGridTest, SearchFocusesMatchingRows) {
 TEST_F(WorkGridTest, FilterBeginsWithTheFocusedValue) {
     Open();
     View().Options.ColumnFiltering = true;
-    View().OptionsChanged();
+    View().ApplyOptions();
     Press(window, "Down");
     const auto openFilter = [this] {
         ClickHead("Kat", 8);
@@ -131,7 +131,7 @@ TEST_F(WorkGridTest, FilterBeginsWithTheFocusedValue) {
     EXPECT_EQ(Column("Name"), "Altdorf 2");
     Picture(window, "work-filter");
     // Opening the filter again keeps the user's choice.
-    View().SetColumnFilter(View().Column("Kat"), {"D21", "H21"});
+    View().CommitAndSetColumnFilter(View().Column("Kat"), {"D21", "H21"});
     openFilter();
     EXPECT_EQ(View().RowCount(), 3);
 }

@@ -16,9 +16,9 @@ protected:
 TEST_F(FilesTest, NamesAreFoundWhateverTheirCase) {
     QDir(folder).mkpath("Cfg/Sub");
     ReplaceFile(folder + "Cfg/Sub/Path.ini", "a");
-    EXPECT_EQ(FindPath(folder + "cfg\\SUB\\path.INI"), folder + "Cfg/Sub/Path.ini");
-    EXPECT_EQ(FindPath(folder + "CFG/"), folder + "Cfg/");
-    EXPECT_EQ(FindPath(folder + "cfg/New/x.ini"), folder + "Cfg/New/x.ini");
+    EXPECT_EQ(PathAsOnDisk(folder + "cfg\\SUB\\path.INI"), folder + "Cfg/Sub/Path.ini");
+    EXPECT_EQ(PathAsOnDisk(folder + "CFG/"), folder + "Cfg/");
+    EXPECT_EQ(PathAsOnDisk(folder + "cfg/New/x.ini"), folder + "Cfg/New/x.ini");
 
     ReplaceFile(folder + "cfg/sub/PATH.ini", "b");
     EXPECT_EQ(QDir(folder + "Cfg/Sub").entryList(QDir::Files), QStringList{"Path.ini"});

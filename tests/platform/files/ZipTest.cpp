@@ -40,8 +40,8 @@ TEST_F(Zip, ExtractsWhatWasPacked) {
     EXPECT_FALSE(IsZipFile(Path("Frühling.znb")));
 
     TZipWriter zip;
-    zip.AddFolder(Path("Frühling"), {}, {"tessari.znlc"});
-    zip.AddFolder(Path("log"), "Logs");
+    zip.AddFilesOfFolder(Path("Frühling"), {}, {"tessari.znlc"});
+    zip.AddFilesOfFolder(Path("log"), "Logs");
     zip.Save(Path("Frühling.znb"));
     EXPECT_TRUE(IsZipFile(Path("Frühling.znb")));
 

@@ -44,7 +44,7 @@ struct TServer {
         TWorker(
             [&] { isSent = client.Send({.Url = "https://" + host + ':' + told[0] + "/reply"}); },
             [&] { client.Transfer.Cancel(); })
-            .Await();
+            .ProcessEventsUntilDone();
         return isSent ? std::to_string(client.Transfer.ResponseCode())
                       : client.ErrorText().toStdString();
     }

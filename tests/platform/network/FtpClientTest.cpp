@@ -24,7 +24,7 @@ protected:
                 ftp.Transfer.Close();
             },
             [&] { ftp.Transfer.Cancel(); })
-            .Await();
+            .ProcessEventsUntilDone();
     }
     TFtpResult Connect() {
         TFtpResult result{};
@@ -198,5 +198,5 @@ TEST_F(Ftp, CancelDoesntWaitForTheGoodbyeOfASilentServer) {
 }
 
 TEST(Worker, RethrowsTheExceptionOfItsJob) {
-    EXPECT_THROW(TWorker([] { throw EError("failed"); }, [] {}).Await(), EError);
+    EXPECT_THROW(TWorker([] { throw EError("failed"); }, [] {}).ProcessEventsUntilDone(), EError);
 }

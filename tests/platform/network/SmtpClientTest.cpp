@@ -22,7 +22,7 @@ protected:
                 smtp.Transfer.Close();
             },
             [&] { smtp.Transfer.Cancel(); })
-            .Await();
+            .ProcessEventsUntilDone();
         return result;
     }
     void Trust() { ReplaceFile(Dir.filePath("Certificates.pem"), Server.CertificatePem()); }

@@ -58,6 +58,6 @@ TEST(Secrets, KeyBelongsToTheUser) {
 }
 
 TEST(Secrets, FixedKeys) {
-    EXPECT_EQ(FixedKey("FolderEntries").size(), 10);
-    EXPECT_THROW(FixedKey("unknown"), EFileError);
+    EXPECT_EQ(ReadShippedKey("FolderEntries").size(), 10);
+    EXPECT_THROW(ReadShippedKey("unknown"), EFileError);
 }

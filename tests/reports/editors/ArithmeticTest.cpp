@@ -177,7 +177,7 @@ TEST_F(Fields, ASelectedPictureIsFittedToTheLabel) {
         Load({}, {});
         InsertNewGrafikField({70 * 4, 41}, false);
         EXPECT_EQ(Master()->MMYPos, 11);
-        SetImageToSelectedFields(NewPicture(size));
+        SetOrReloadSelectedImages(NewPicture(size));
         EXPECT_EQ(Stored(), stored);
     }
 }

@@ -57,9 +57,9 @@ protected:
             else if (line == "#")
                 Report.ResetPageNo();
             else if (line == "[")
-                block = Report.BeginPageBlock();
+                block = Report.BeginUnbrokenBlock();
             else if (line == "]")
-                Report.EndPageBlock(block);
+                Report.EndUnbrokenBlock(block);
             else if (line[0] == '?')
                 Report.ZeilenListe.push_back({ztCondFF, -1, line.mid(1)});
             else if (line[0].isUpper())

@@ -89,7 +89,7 @@ TEST_F(ReportWindow, NamesAWindowWithUnsavedInput) {
 
 // Users select a club and press "PDF" immediately.
 TEST_F(ReportWindow, EveryOutputUsesTheCurrentSelection) {
-    TSampleReportForm::OnInit = [](TSampleReportForm& form) { EnableEMailMenu(form, 1); };
+    TSampleReportForm::OnInit = [](TSampleReportForm& form) { DefineEMailMenu(form, 1); };
     QStringList written;
     const auto write = [&](TBaseReportForm&) { written += Lines(); };
     for (int output = 0; output <= roEditLabelLayout; ++output) {

@@ -20,10 +20,10 @@ const QString FeeReminder =
 class EventorDownload : public ServiceTest {
 protected:
     EventorDownload() {
-        Link.CreateCfgDB();
+        Link.CreateOrReplaceCfgDB();
         Link.EvIdNr = 7;
         Link.EvWKBez = "Pokal";
-        Link.WriteCfg();
+        Link.WriteOrDiscardCfg();
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 3}});
     }
 

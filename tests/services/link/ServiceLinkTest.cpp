@@ -45,23 +45,23 @@ TEST_F(Link, WithoutATableItHasDefaultsAndWritesNothing) {
     EXPECT_EQ(link.EvInstallId, eviSWE);
     EXPECT_EQ(link.EvNullZeit, Zeit::Keine);
     link.EvIdNr = 5;
-    link.WriteCfg();
+    link.WriteOrDiscardCfg();
     EXPECT_FALSE(link.HasCfgTable());
     EXPECT_EQ(link.EvIdNr, -1);
 }
 
 TEST_F(Link, NewTablesAreReadAsTheyWereWritten) {
-    TOMWKDaten(WK.Verz()).CreateCfgDB();
+    TOMWKDaten(WK.Verz()).CreateOrReplaceCfgDB();
     EXPECT_THAT(Records("OrisCfg"), ElementsAre("|V120AA||||||360000001|3|||||||||"));
     TEMWKDaten link(WK.Verz());
-    link.CreateCfgDB();
+    link.CreateOrReplaceCfgDB();
     EXPECT_THAT(Records("EventorCfg"), ElementsAre("|V120AA|1||||360000001|3|||false||||||"));
 
     static_cast<TEventorEvent&>(link) = {
         7, "Pokal", "Staffel", {2024, 5, 1}, 0, {1, 2, -1, -1, -1, 6}};
     link.EvInstallId = eviAUS;
     link.UseTestEventor = true;
-    link.WriteCfg();
+    link.WriteOrDiscardCfg();
     const TEMWKDaten again(WK.Verz());
     EXPECT_TRUE(again.IsLinked() && again.IsTestServer());
     EXPECT_EQ(again.EvInstallId, eviAUS);
@@ -77,17 +77,17 @@ TEST_F(Link, NewTablesAreReadAsTheyWereWritten) {
 TEST_F(Link, BackupsDetectWhetherTheyContainAKey) {
     TOResWKDaten results(WK.Verz());
     EXPECT_FALSE(HasServiceKey(WK.Verz()));
-    results.CreateCfgDB(); // as opening the settings does
+    results.CreateOrReplaceCfgDB(); // as opening the settings does
     EXPECT_FALSE(HasServiceKey(WK.Verz()));
     results.OResWKApiKey = "key";
-    results.WriteCfg();
+    results.WriteOrDiscardCfg();
     EXPECT_TRUE(HasServiceKey(WK.Verz()));
 
-    results.CreateCfgDB();
+    results.CreateOrReplaceCfgDB();
     TolEvWKDaten events(WK.Verz());
-    events.CreateCfgDB();
+    events.CreateOrReplaceCfgDB();
     events.olEvWKToken = "token";
-    events.WriteCfg();
+    events.WriteOrDiscardCfg();
     EXPECT_TRUE(HasServiceKey(WK.Verz()));
 
     const TFormPtr dialog(CreateForm<TOLWKSichernForm>(&Main));
@@ -135,11 +135,11 @@ TEST_F(Link, AFailedConversionWritesNothing) {
 }
 
 TEST_F(Link, ChangesOfAnotherPCAreKept) {
-    TOMWKDaten(WK.Verz()).CreateCfgDB();
+    TOMWKDaten(WK.Verz()).CreateOrReplaceCfgDB();
     TOMWKDaten here(WK.Verz()), there(WK.Verz());
     there.OrisIdNr = 9;
-    there.WriteCfg();
-    here.WriteCfg();
+    there.WriteOrDiscardCfg();
+    here.WriteOrDiscardCfg();
     EXPECT_THAT(Records("OrisCfg", {"IdNr"}), ElementsAre("9"));
 }
 

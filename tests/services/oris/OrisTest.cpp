@@ -106,7 +106,7 @@ TEST_F(Oris, LinksAnEventAfterSelectingTheClub) {
     });
     EXPECT_THAT(Stored(), ElementsAre("||0|205|ABM")); // even after Cancel
 
-    Link.CreateCfgDB(); // as in a new competition
+    Link.CreateOrReplaceCfgDB(); // as in a new competition
     InDialog<TCfg>([](TCfg* form) {
         EXPECT_EQ(form->fld_OrisClub->text(), "Brno");
         AnyDay(form);

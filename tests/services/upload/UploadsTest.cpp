@@ -122,7 +122,7 @@ TEST_F(Uploads, IncompleteListsAreNotUploaded) {
     }
     EXPECT_THAT(LogFiles("*"), testing::ElementsAre(LogVerzWKsFile));
 
-    const QString table = FindPath(WithSlash(WK.Verz()) + "TeilnSt.DAT");
+    const QString table = PathAsOnDisk(WithSlash(WK.Verz()) + "TeilnSt.DAT");
     ASSERT_TRUE(QFile::rename(table, table + ".away"));
     AnswerNextBox("Enter");
     Click(window->miRefresh);

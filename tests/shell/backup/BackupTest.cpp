@@ -240,7 +240,7 @@ TEST_F(Backup, DamagedDataReplaceAGoodBackupOnlyAfterAQuestion) {
 TEST_F(Backup, OtherFilesAreRefused) {
     const auto outside = [&] {
         TZipWriter zip;
-        zip.AddFolder(Verz);
+        zip.AddFilesOfFolder(Verz);
         zip.AddContent("../x", "x");
         zip.Save(File);
     };

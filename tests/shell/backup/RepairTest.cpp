@@ -291,7 +291,7 @@ TEST_F(Repair, KeepsDataEnteredDuringTheRepair) {
     Wk.Set("Teiln", 1, {{"Ziel2", 9000}});
     const QStringList before = Contents(Verz);
     AnswerNextBox("OK");
-    EXPECT_THROW(repair.ReplaceOldTables(), EAbort);
+    EXPECT_THROW(repair.ReplaceOldTablesOrAbort(), EAbort);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("exclusiver Zugriff")));
     EXPECT_EQ(Contents(Verz), before);
 }

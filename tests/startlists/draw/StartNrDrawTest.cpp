@@ -108,7 +108,7 @@ TEST_F(Draw, AFailureKeepsAllClassesUnchanged) {
     const std::function<void(TStartNrDraw&)> commands[]{
         [](TStartNrDraw& draw) { draw.DrawAllKats(50); },
         [](TStartNrDraw& draw) { draw.NumberByClub(50, true); },
-        [](TStartNrDraw& draw) { draw.ResolveConflicts(); },
+        [](TStartNrDraw& draw) { draw.ResolveConflictsAndDrawMissing(); },
     };
     for (const auto& command : commands) {
         TStartNrDraw draw = Make();
@@ -164,7 +164,7 @@ TEST_F(Draw, ShiftingBelowOneDeletesTheNumber) {
 TEST_F(Draw, ConflictsAreResolvedAndGapsKept) {
     const int e = AddKat("E");
     AddTeams(e, "- - - -");
-    Make().ResolveConflicts();
+    Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(e), "- - - -"); // no range is planned
 
     const int d = AddKat("D", {{Kat::StartNr1, 30}});
@@ -175,7 +175,7 @@ TEST_F(Draw, ConflictsAreResolvedAndGapsKept) {
     AddTeams(b, "6 5 7 8 9 10 11 12");
     AddTeams(d, "30 31 32 33 34 35");
     AddTeams(reserve, "2");
-    Make().ResolveConflicts();
+    Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 6 7 8 9 10");
     EXPECT_EQ(Numbers(b), "12 11 13 14 15 16 17 18");
     EXPECT_EQ(Numbers(d), "30 31 32 33 34 35");
@@ -191,7 +191,7 @@ TEST_F(Draw, OnlyNumbersInUseAreConflicts) {
     AddTeams(a, "1 2 3 - - 900");
     AddTeams(b, "4 5 6");
     AddTeams(c, "7 8");
-    Make().ResolveConflicts();
+    Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(a), "1 2 3 - - 900");
     EXPECT_EQ(Numbers(b), "4 5 6");
     EXPECT_EQ(Numbers(c), "7 8");
@@ -208,7 +208,7 @@ TEST_F(Draw, DuplicateNumbersWithinAClassAreConflicts) {
     AddTeams(c, "7 7");
     AddTeams(d, "-");
     EXPECT_EQ(Make().CountConflictVerluste().Text(), "5 Startnummern");
-    Make().ResolveConflicts();
+    Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 9");
     EXPECT_EQ(Numbers(b), "6 7");
     EXPECT_EQ(Numbers(c), "8 10");
@@ -304,7 +304,7 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
          },
          "11=B 12=A", 0},
         {"11=A 12=B", // the same number typed twice
-         [](auto& draw, int) { draw.ResolveConflicts(); }, "11=A 12=B", 0},
+         [](auto& draw, int) { draw.ResolveConflictsAndDrawMissing(); }, "11=A 12=B", 0},
     };
     for (int i = 0; const auto& [teams, command, expected, neue] : cases) {
         const int kat = AddForked("K" + QString::number(++i), teams, 11);
@@ -353,7 +353,7 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
         Make().CountChangedMaps([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
     Make().VerschiebenKategorie(d, 31);
     EXPECT_EQ(extras(), "QRST");
-    EXPECT_TRUE(Make().RenumberTeamsIfUnchanged({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged({{1, 11, 12}, {2, 12, 11}}));
     EXPECT_EQ(KartenOf(h), "11=A 12=B");
     EXPECT_EQ(extras(), "RQST");
 }
@@ -396,9 +396,9 @@ TEST_F(KartenEinerStrecke, AreAssignedToTheLegsRunnersInOrder) {
     };
     for (const auto& [changes, expected] : cases) {
         EXPECT_EQ(
-            Make().CountChangedMaps([&](auto& draw) { draw.RenumberTeamsIfUnchanged(changes); }),
+            Make().CountChangedMaps([&](auto& draw) { draw.RenumberOrDeleteIfUnchanged(changes); }),
             0);
-        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(changes));
+        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(changes));
         EXPECT_EQ(Laeufer(), expected);
     }
 }
@@ -424,8 +424,8 @@ TEST_F(KartenEinerStrecke, KeepTheirOrderIfRunnersAreMissing) {
         EXPECT_EQ(Make().CountChangedMaps([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
         for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
             const bool isBack = expected == c.Back;
-            Make().RenumberTeamsIfUnchanged({{teams[0], startNr + isBack, startNr + !isBack},
-                                             {teams[1], startNr + !isBack, startNr + isBack}});
+            Make().RenumberOrDeleteIfUnchanged({{teams[0], startNr + isBack, startNr + !isBack},
+                                                {teams[1], startNr + !isBack, startNr + isBack}});
             EXPECT_EQ(Laeufer(), expected) << c.Names << ' ' << c.Forks;
         }
         wk.Table(TeilnSt::Table).EmptyTable();
@@ -491,7 +491,7 @@ TEST_F(Status, RowsShowUnusedNumbersAndThoseOutsideTheRange) {
     const int kat = Add("13 40 - 11 11 5");
     const auto rows = [&](bool byClass) {
         QStringList words;
-        for (const TStartRow& row : StartRowsOf(*Read().Find(kat), byClass)) {
+        for (const TStartRow& row : StartRowsWithFreeNrs(*Read().Find(kat), byClass)) {
             words += ToValue(row.StartNr).toString() + (!row.Team ? "_" : row.StartNrOK ? "" : "!");
         }
         return words.join(' ');
@@ -513,8 +513,8 @@ TEST_F(Status, AMovedTeamGetsTheNumberAndOthersMoveUp) {
     };
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);
-        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(
-            ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), from, to)));
+        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(
+            ComputeStartRowMove(StartRowsWithFreeNrs(*Read().Find(kat), true), from, to)));
         EXPECT_EQ(Numbers(kat), expected);
     }
 }
@@ -526,7 +526,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
         wk.Add(TeilnSt::Table, {{"StIdNr", teams[1]}, {"LNr", 1}, {"Var", "BA"}});
         const int runner = wk.Add(TeilnSt::Table, {{"StIdNr", teams[3]}, {"LNr", 1}});
-        const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {14});
+        const std::vector<TStartRow> rows = StartRowsWithFreeNrs(*Read().Find(kat), true, {14});
         const auto rowOf = [&](int idNr) {
             const auto isIts = [&](const TStartRow& row) {
                 return row.Team && row.Team->IdNr == idNr;
@@ -535,7 +535,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         };
         const auto changes = ComputeStartRowMove(rows, rowOf(teams[3]), rowOf(teams[1]));
         EXPECT_TRUE(Make().CountRenumberVerluste(changes).IsEmpty());
-        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(changes));
+        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(changes));
         EXPECT_EQ(Numbers(kat), "11 13v 12");
         EXPECT_EQ(CheckKat(*Read().Find(kat), true, false).Status, stOK);
         EXPECT_EQ(wk.Value(TeilnSt::Table, runner, "Var"), "BA");
@@ -545,17 +545,17 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
 // The next class has number 12. The vacant places came from another class.
 TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
-    const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {12});
+    const std::vector<TStartRow> rows = StartRowsWithFreeNrs(*Read().Find(kat), true, {12});
     for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
-    EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
+    EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
     EXPECT_EQ(Numbers(kat), "11 40");
 }
 
 TEST_F(Status, AMoveIsRejectedIfAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
-    const auto changes = ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), 0, 2);
+    const auto changes = ComputeStartRowMove(StartRowsWithFreeNrs(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
-    EXPECT_FALSE(Make().RenumberTeamsIfUnchanged(changes));
+    EXPECT_FALSE(Make().RenumberOrDeleteIfUnchanged(changes));
     EXPECT_EQ(Numbers(kat), "11 50 13");
 }
 

@@ -34,10 +34,10 @@ TestClients::~TestClients() {
 TKarteiSessionManager& TestClients::StartSession() {
     TKarteiSessionManager& session = FEngine.StartSession();
     SwitchRemote(session, true);
-    session.Remote()->SetSettings({.Port = ServerManagerOf(FServer).PortNumber(MainPort),
-                                   .EncryptPassword = TTestServer::EncryptPassword,
-                                   .UserName = "Admin",
-                                   .Password = TTestServer::Password});
+    session.Remote()->SetChangeableSettings({.Port = ServerManagerOf(FServer).PortNumber(MainPort),
+                                             .EncryptPassword = TTestServer::EncryptPassword,
+                                             .UserName = "Admin",
+                                             .Password = TTestServer::Password});
     session.Remote()->Open();
     return session;
 }

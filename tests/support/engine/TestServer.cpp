@@ -76,7 +76,7 @@ TKarteiRemoteSettings TTestServer::Settings(const std::string& user, TKarteiPort
 TKarteiSessionManager& TTestServer::ClosedClient(const TKarteiRemoteSettings& settings) {
     TKarteiSessionManager& session = ClientEngine.StartSession();
     SwitchRemote(session, true);
-    session.Remote()->SetSettings(settings);
+    session.Remote()->SetChangeableSettings(settings);
     return session;
 }
 

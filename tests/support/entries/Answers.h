@@ -1,7 +1,7 @@
 // Replaces the user in tests of rules without a window. Records all marks and questions.
 //
 //     TAnswers answers(false);                      // answers No to everything
-//     EXPECT_EQ(answers.To([&] { CheckLaeufer(answers, …); }), "Jgg: …");
+//     EXPECT_EQ(answers.To([&] { CheckAndConfirmLaeufer(answers, …); }), "Jgg: …");
 #pragma once
 
 #include "base/Abort.h"

@@ -21,14 +21,14 @@ protected:
                 Jona     35 80  StartNr=11 Start2=50
         )");
         AddRadioControls(WK, "H21", 1, {31});
-        olEvents.CreateCfgDB();
+        olEvents.CreateOrReplaceCfgDB();
         olEvents.Event = {.IdNr = 7, .Bez = "Pokal", .NzDatum = {2024, 5, 12}, .NullZeit = 0};
         olEvents.olEvWKToken = "token-7";
-        olEvents.WriteCfg();
-        OResults.CreateCfgDB();
+        olEvents.WriteOrDiscardCfg();
+        OResults.CreateOrReplaceCfgDB();
         OResults.Event = olEvents.Event;
         OResults.OResWKApiKey = "key-7";
-        OResults.WriteCfg();
+        OResults.WriteOrDiscardCfg();
     }
     ~UploadTest() override {
         FreeForm(window);

@@ -151,10 +151,11 @@ TEST_F(KarteiRemote, HandlersOnServerThreadsHaveSessionsOfTheirOwn) {
         threads.emplace_back([&] {
             kartei::TKarteiSessionManager& session = clients.StartSession();
             SwitchRemote(session, true);
-            session.Remote()->SetSettings({.Port = Port(),
-                                           .EncryptPassword = TTestServer::EncryptPassword,
-                                           .UserName = "Admin",
-                                           .Password = TTestServer::Password});
+            session.Remote()->SetChangeableSettings(
+                {.Port = Port(),
+                 .EncryptPassword = TTestServer::EncryptPassword,
+                 .UserName = "Admin",
+                 .Password = TTestServer::Password});
             EXPECT_NO_THROW(session.Remote()->Open());
         });
     }

@@ -63,7 +63,7 @@ TEST(KarteiParams, EveryTypeComesBackFromTheEngine) {
     back.Unpack(params.Pack());
     for (int i = 0; i < params.Count(); ++i) EXPECT_EQ(back[i].Value(), params[i].Value()) << i;
     EXPECT_TRUE(back.IsEqual(params));
-    back[0].SetDataType(ftSmallint);
+    back[0].ClearAndSetDataType(ftSmallint);
     EXPECT_FALSE(back.IsEqual(params));
 }
 
@@ -300,9 +300,9 @@ TEST_F(KarteiQuery, StatementsReportToTheEventsOfTheirKind) {
 TEST_F(KarteiQuery, ItsRecordsCanBeAParameter) {
     Query.SetSQL("SELECT IdNr + 10 AS IdNr, Name FROM Teiln WHERE IdNr = 1");
     TKarteiParam records;
-    EXPECT_THROW(records.AssignDataSet(Query), EDatabaseError);
+    EXPECT_THROW(records.AssignRecordsAsBlob(Query), EDatabaseError);
     Query.Open();
-    records.AssignDataSet(Query);
+    records.AssignRecordsAsBlob(Query);
     records.SaveToFile(Path("records"));
     records.Clear();
     records.LoadFromFile(Path("records"));

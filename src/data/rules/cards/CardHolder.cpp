@@ -4,7 +4,7 @@
 #include <limits>
 #include <tuple>
 
-std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders) {
+std::optional<std::size_t> FindLikeliestHolder(std::span<const TCardHolder> holders) {
     const auto rank = [](const TCardHolder& one) {
         constexpr int Unknown = std::numeric_limits<int>::min();
         const auto ifBefore = [&](int start) { return start <= one.Punch ? start : Unknown; };

@@ -47,12 +47,12 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     : punches_(std::move(punches)), start_(start) {
     const auto last = std::find_if(punches_.rbegin(), punches_.rend(), HasZeit);
     if (last == punches_.rend()) return;
-    ShiftPunchesOfLastWeek();
+    MoveOldPunchesToLastWeek();
     for (const int zeit : {start.LegStart, start.Check, last->Zeit - LongestLeg}) {
         if (zeit >= Zeit::Keine) continue;
-        const int place = SplitIndex(zeit);
+        const int place = FirstIndexAfter(zeit);
         if (place <= begin_ || !IsRunBoundary(place, zeit)) continue;
-        const int begin = IndexAfterRest(place, zeit);
+        const int begin = IndexAfterLongestPause(place, zeit);
         begin_ = HasSlowClock(begin - 1, zeit) ? begin - 1 : begin;
     }
 }
@@ -62,7 +62,7 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
 //
 // Punches that fit into the present run stay: their station's clock is fast. If nearly all punches
 // seem to be in the future, the PC's clock is slow, and nothing is moved.
-void TCardRun::ShiftPunchesOfLastWeek() {
+void TCardRun::MoveOldPunchesToLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
     if (next == punches_.end()) return;
@@ -89,7 +89,7 @@ void TCardRun::ShiftPunchesOfLastWeek() {
 }
 
 // Returns the index that best divides the punches into those before `zeit` and those after it.
-int TCardRun::SplitIndex(int zeit) const {
+int TCardRun::FirstIndexAfter(int zeit) const {
     int place = 0, wrong = 0, fewest = 0;
     for (int i = 0; i < std::ssize(punches_); ++i) {
         if (HasZeit(punches_[i])) wrong += punches_[i].Zeit < zeit ? -1 : 1;
@@ -102,7 +102,7 @@ int TCardRun::SplitIndex(int zeit) const {
 
 // Moves the begin of the run back to the longest rest between punches. This is needed if the clock
 // that took the start is fast, so that the first punches seem older than the start.
-int TCardRun::IndexAfterRest(int place, int zeit) const {
+int TCardRun::IndexAfterLongestPause(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
         return isKnown ? punches_[to].Zeit - punches_[to - 1].Zeit : 0;

@@ -38,11 +38,11 @@ public:
     bool IsZielOfRun(int ziel) const;
 
 private:
-    void ShiftPunchesOfLastWeek();
-    int SplitIndex(int zeit) const;
+    void MoveOldPunchesToLastWeek();
+    int FirstIndexAfter(int zeit) const;
     bool IsRunBoundary(int place, int zeit) const;
     bool IsPunchedTooOften(int codeNr) const;
-    int IndexAfterRest(int place, int zeit) const;
+    int IndexAfterLongestPause(int place, int zeit) const;
     bool HasSlowClock(int place, int zeit) const;
 
     std::vector<TRunPunch> punches_;

@@ -11,7 +11,7 @@
 
 int CountCardsFromEarlierDays(const TQVWKDaten& wk) {
     const TRaceDay race(wk);
-    const QDateTime begin = race.FirstValidMoment(race.Nullzeit());
+    const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
     if (!begin.isValid() || QDateTime::currentDateTime() < begin) return 0;
 
     std::set<int> runners;

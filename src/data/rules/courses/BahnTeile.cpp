@@ -58,7 +58,8 @@ static void AdjustTeileToCounts(TKarteiTable& bahnTeilDB, int bahnNr, const TTei
     }
 }
 
-void AdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
+void FilterAndAdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb,
+                              int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
     AdjustTeileToCounts(bahnTeilDB, bahnNr, TTeilCounts::Of(bahnenDB, anzTb, anzVar));

@@ -21,4 +21,5 @@ bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 // Creates and deletes the course's part records to match the given numbers of parts and variants.
 // There are at most 10 variants, except in simple mode. Afterwards bahnTeilDB only shows the parts
 // of this course.
-void AdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);
+void FilterAndAdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb,
+                              int anzVar);

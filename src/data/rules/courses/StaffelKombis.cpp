@@ -75,7 +75,7 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 }
 
 // Returns the leg's combinations by map number, followed by those of places without a map.
-static QList<TKombi> KombisOfLeg(const TLaeuferKombis& staffel, int leg) {
+static QList<TKombi> KombisOfLegByMapNr(const TLaeuferKombis& staffel, int leg) {
     QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {
         if (place.Leg() != leg || place.Kombi == TKombi()) continue;
@@ -96,7 +96,7 @@ TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg) {
 }
 
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte) {
-    const QList<TKombi> karten = KombisOfLeg(staffel, leg);
+    const QList<TKombi> karten = KombisOfLegByMapNr(staffel, leg);
     return karten.value(karte - 1, AreAllEqual(karten) ? karten.value(0) : TKombi());
 }
 
@@ -106,14 +106,15 @@ bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& plac
 
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const QList<TKombi> karten = KombisOfLeg(one, leg), others = KombisOfLeg(other, leg);
+        const QList<TKombi> karten = KombisOfLegByMapNr(one, leg),
+                            others = KombisOfLegByMapNr(other, leg);
         const bool areAlike = AreAllEqual(karten) && AreAllEqual(others);
         if (areAlike ? karten.value(0) != others.value(0) : karten != others) return false;
     }
     return true;
 }
 
-void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
+void WriteKombiOfPlacesWithoutMap(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
     const TKombi kombi = KombiOfMap(staffel, leg, 0);
     for (TLaeuferKombi& place : staffel) {
         if (place.Leg() == leg && place.MapNr == 0) WriteKombi(teilnStDB, place, kombi);
@@ -123,20 +124,20 @@ void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int le
 void CopyKombisAndXtraPlaces(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                              const TLaeuferKombis& vorlage) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const QList<TKombi> karten = KombisOfLeg(vorlage, leg);
+        const QList<TKombi> karten = KombisOfLegByMapNr(vorlage, leg);
         if (AreAllEqual(karten) || FirstRunnerOfLeg(staffel, leg).LNr == 0) continue;
         const auto hasLast = [&](const TLaeuferKombi& place) {
             return place.Leg() == leg && place.MapNr == karten.size();
         };
         while (std::ranges::none_of(staffel, hasLast))
-            AppendXtraRunner(teilnStDB, stIdNr, staffel, leg);
+            AppendEmptyXtraPlace(teilnStDB, stIdNr, staffel, leg);
     }
     for (TLaeuferKombi& place : staffel) {
         WriteKombi(teilnStDB, place, KombiOfMap(vorlage, place.Leg(), place.MapNr));
     }
 }
 
-int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
+int AppendEmptyXtraPlace(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
     int last = 0;
     for (const TLaeuferKombi& place : staffel) {
         if (place.Leg() == leg) last = std::max(last, SplitLNr(place.LNr).XtraNr);

@@ -58,13 +58,13 @@ bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& plac
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // Call this after runners of the leg have got other combinations. If all maps of the leg have the
 // same combination, gives it to places without a map.
-void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
+void WriteKombiOfPlacesWithoutMap(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Copies the combinations of the team `vorlage`. If `vorlage` has more maps on a leg, adds places
 // for extra runners.
 void CopyKombisAndXtraPlaces(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                              const TLaeuferKombis& vorlage);
 // Adds an empty place for an extra runner, who gets the leg's next map. Returns the place's LNr.
-int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
+int AppendEmptyXtraPlace(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 

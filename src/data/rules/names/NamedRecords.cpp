@@ -9,7 +9,7 @@
 #include "tables/dataset/FieldText.h"
 #include "tables/dataset/RecordReader.h"
 
-static bool IsSameName(const QString& a, const QString& b) {
+static bool IsSameNonEmptyName(const QString& a, const QString& b) {
     return !a.isEmpty() && NameKey(a) == NameKey(b);
 }
 
@@ -21,18 +21,18 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsOrt = ortField.AsString(), itsAbk = abkField.AsString();
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
-    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameName(abk, itsAbk);
+    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameNonEmptyName(abk, itsAbk);
     // Also compares the joined names, cut to the length of the field: a file may have joined and
     // cut place and abbreviation in this way.
-    return (mayHaveAbk && IsSameName(AsStored(ortField, ort), itsOrt)) ||
-           IsSameName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
-           IsSameName(AsStored(ortField, name), itsOrt);
+    return (mayHaveAbk && IsSameNonEmptyName(AsStored(ortField, ort), itsOrt)) ||
+           IsSameNonEmptyName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
+           IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
 }
 
 // Finds a club by a name that was cut to the length of a field, and so can't be divided into place
 // and abbreviation.
-static std::optional<int> FindClubByCutName(TDataSet& clubDB, const QString& abk,
-                                            const QString& ort) {
+static std::optional<int> LocateClubByCutName(TDataSet& clubDB, const QString& abk,
+                                              const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
     for (clubDB.First(); !clubDB.Eof(); clubDB.Next()) {
         if (IsClubCalled(clubDB, abk, ort)) return clubDB.FieldByName(Club::ClubNr).AsInteger();
@@ -40,8 +40,8 @@ static std::optional<int> FindClubByCutName(TDataSet& clubDB, const QString& abk
     return {};
 }
 
-std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
-                                 const QString& ort) {
+std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
+                                   const QString& ort) {
     const bool hasName = !abk.isEmpty() || !ort.isEmpty();
     if (clubNr >= 0 && clubDB.Locate(Club::ClubNr, clubNr) &&
         (!hasName || IsClubCalled(clubDB, abk, ort))) {
@@ -53,7 +53,7 @@ std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& ab
             return clubDB.FieldByName(Club::ClubNr).AsInteger();
         }
     }
-    return FindClubByCutName(clubDB, abk, ort);
+    return LocateClubByCutName(clubDB, abk, ort);
 }
 
 int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
@@ -77,25 +77,25 @@ bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& k
     const QString stored = AsStored(kurz, katKurz);
     const bool isBeginning =
         stored.size() < katKurz.size() && NameKey(lang.AsString()).startsWith(NameKey(stored));
-    return (!isBeginning && IsSameName(stored, kurz.AsString())) ||
-           IsSameName(AsStored(lang, katLang), lang.AsString()) ||
-           IsSameName(AsStored(lang, katKurz), lang.AsString()) ||
-           IsSameName(katLang, kurz.AsString());
+    return (!isBeginning && IsSameNonEmptyName(stored, kurz.AsString())) ||
+           IsSameNonEmptyName(AsStored(lang, katLang), lang.AsString()) ||
+           IsSameNonEmptyName(AsStored(lang, katKurz), lang.AsString()) ||
+           IsSameNonEmptyName(katLang, kurz.AsString());
 }
 
 // Returns std::nullopt if several classes have this long name.
-static std::optional<int> FindKatByLongName(TDataSet& katDB, const QString& katLang) {
+static std::optional<int> FindUniqueKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
     for (TRecordReader kat(katDB); kat.Next();) {
-        if (!IsSameName(katLang, kat[Kat::KatLang].toString())) continue;
+        if (!IsSameNonEmptyName(katLang, kat[Kat::KatLang].toString())) continue;
         if (found) return {};
         found = kat[Kat::KatNr].toInt();
     }
     return found;
 }
 
-std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
-                                const QString& katLang) {
+std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
+                                  const QString& katLang) {
     const bool hasName = !katKurz.isEmpty() || !katLang.isEmpty();
     if (katNr > 0 && katDB.Locate(Kat::KatNr, katNr) &&
         (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
@@ -110,13 +110,13 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
     }
     for (const QString& name : {katLang, katKurz}) {
         const std::optional<int> found =
-            FindKatByLongName(katDB, AsStored(katDB.FieldByName(Kat::KatLang), name));
+            FindUniqueKatByLongName(katDB, AsStored(katDB.FieldByName(Kat::KatLang), name));
         if (found && katDB.Locate(Kat::KatNr, *found)) return found;
     }
     return {};
 }
 
-bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
+bool IsKatKurzFreeOrLocateKat(TDataSet& katDB, const QString& katKurz) {
     const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
     return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
 }

@@ -12,16 +12,16 @@
 
 // Finds a record by number and name, and moves the table to it. Returns its number in the table, or
 // std::nullopt if there is none. A negative number counts as missing.
-std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
-                                 const QString& ort);
-std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
-                                const QString& katLang);
+std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
+                                   const QString& ort);
+std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
+                                  const QString& katLang);
 
 // Returns the number for a new record: `wanted` if it is free, otherwise the next free number that
 // isn't in `reserved`.
 int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
-bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
+bool IsKatKurzFreeOrLocateKat(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
 // Returns the number of the class type with this name in any letter case, or Null for an empty
 // name. Creates a missing type, and adds its name to newNames.

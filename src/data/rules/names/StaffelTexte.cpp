@@ -18,7 +18,7 @@ QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB) {
     return FormatTeamBez(club, bez);
 }
 
-QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB) {
+QString GetStartNrAndTeamBez(TDataSet& teilnDB, TDataSet& clubDB) {
     const QString startNr = teilnDB.FieldByName(Teiln::StartNr).AsString();
     return (startNr + "  " + GetTeamBezText(teilnDB, clubDB)).trimmed();
 }

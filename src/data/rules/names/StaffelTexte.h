@@ -5,7 +5,7 @@
 
 int GetTeilnStLNr(TDataSet& teilnStDB); // the leg of a runner, extra runners included
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB);
-QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB); // "12  OLG Altdorf 1"
+QString GetStartNrAndTeamBez(TDataSet& teilnDB, TDataSet& clubDB); // "12  OLG Altdorf 1"
 QString FormatTeamBez(const QString& club, const QString& stBez);
 // Returns a control's position in the course and its code: "3 (47)". Code 999 is the finish.
 QString GetZielstempelText(int pos, int code);

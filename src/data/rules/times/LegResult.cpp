@@ -19,7 +19,7 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     return cut.Wert;
 }
 
-static void SetIfDifferent(TDataSet& table, const QString& fieldName, std::optional<int> value) {
+static void EditIfDifferent(TDataSet& table, const QString& fieldName, std::optional<int> value) {
     TField& field = table.FieldByName(fieldName);
     if (!value || field.Value() == QVariant(*value)) return;
     table.Edit();
@@ -66,20 +66,20 @@ TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result) {
     return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.EffectiveResult();
 }
 
-void SetLegResultAndNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr,
-                              const TLegResult& result) {
+void SetResultAndUpdateLaterLegs(TDataSet& teilnDB, TDataSet& katDB, int lNr,
+                                 const TLegResult& result) {
     const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = MergeResult(former, result);
-    SetIfDifferent(teilnDB, Teiln::NCKen(lNr), now.NCKen);
-    SetIfDifferent(teilnDB, Teiln::Ziel(lNr), result.Ziel);
+    EditIfDifferent(teilnDB, Teiln::NCKen(lNr), now.NCKen);
+    EditIfDifferent(teilnDB, Teiln::Ziel(lNr), result.Ziel);
     if (former.NCKen == Wertung::NichtAngetreten && now.NCKen != former.NCKen) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
-            SetIfDifferent(teilnDB, Teiln::NCKen(later), Wertung::OK);
+            EditIfDifferent(teilnDB, Teiln::NCKen(later), Wertung::OK);
         }
     }
     const bool isHandover =
         result.IsHandover && (result.Ziel || now.Wert != former.EffectiveResult().Wert);
     if (isHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
-        SetIfDifferent(teilnDB, Teiln::Start(lNr + 1), now.Wert);
+        EditIfDifferent(teilnDB, Teiln::Start(lNr + 1), now.Wert);
     }
 }
 
@@ -126,15 +126,15 @@ void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
     const auto setOwnResult = [&] {
         const TRaceZeit stored = ReadResult(runners, TeilnSt::Ziel, TeilnSt::NCKen);
-        SetIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
-        SetIfDifferent(runners, TeilnSt::Ziel, result.Ziel);
+        EditIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
+        EditIfDifferent(runners, TeilnSt::Ziel, result.Ziel);
         runners.FinishEditing();
     };
     if (isXtra) setOwnResult();
     const bool isBoth = LocateDuplicateRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
-        SetLegResultAndNextStart(teams, katDB, lNr, result);
+        SetResultAndUpdateLaterLegs(teams, katDB, lNr, result);
         teams.FinishEditing();
     }
     transaction.Commit();

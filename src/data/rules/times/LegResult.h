@@ -44,8 +44,8 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
 // Sets the result of leg 1 to 10 without posting it. If anything differs, the team is in edit state
 // afterwards.
-void SetLegResultAndNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr,
-                              const TLegResult& result);
+void SetResultAndUpdateLaterLegs(TDataSet& teilnDB, TDataSet& katDB, int lNr,
+                                 const TLegResult& result);
 
 // Returns the legs after lNr that can't start before the finish of leg lNr, up to the next mass
 // start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.

@@ -11,12 +11,12 @@
 
 namespace {
 
-bool IsTime(const TField& field) {
+bool HasTime(const TField& field) {
     return !field.IsNull() && field.AsInteger() < Zeit::Keine;
 }
 
-void ShiftTime(TField& field, int shift) {
-    if (!IsTime(field)) return;
+void EditAndShiftTime(TField& field, int shift) {
+    if (!HasTime(field)) return;
     if (field.DataSet().State() == dsBrowse) field.DataSet().Edit();
     field.SetValue(field.AsInteger() + shift);
 }
@@ -24,7 +24,7 @@ void ShiftTime(TField& field, int shift) {
 void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     TField& field = table.FieldByName(fieldName);
     for (table.First(); !table.Eof(); table.Next()) {
-        ShiftTime(field, shift);
+        EditAndShiftTime(field, shift);
         table.FinishEditing();
     }
 }
@@ -35,9 +35,9 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
         const QDateTime read = log.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
-        const bool isDayOff = IsTime(zeit) && zeit.AsInteger() + shift >= Zeit::Tag &&
+        const bool isDayOff = HasTime(zeit) && zeit.AsInteger() + shift >= Zeit::Tag &&
                               race.IsBeforeNullzeit(zeit.AsInteger() + shift, read);
-        ShiftTime(zeit, isDayOff ? shift - Zeit::Tag : shift);
+        EditAndShiftTime(zeit, isDayOff ? shift - Zeit::Tag : shift);
         log.FinishEditing();
     }
 }
@@ -63,9 +63,9 @@ void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const auto [leg, xtraNr] = SplitLNr(runners.FieldByName(TeilnSt::LNr).AsInteger());
         if (xtraNr == 0) continue;
-        ShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
+        EditAndShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
         if (std::ranges::count(handovers, leg) > 0)
-            ShiftTime(runners.FieldByName(TeilnSt::Start), shift);
+            EditAndShiftTime(runners.FieldByName(TeilnSt::Start), shift);
         runners.FinishEditing();
     }
 }
@@ -82,8 +82,9 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const std::vector<int> handovers = HandoverLegs(teams, kats);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr)
-            ShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
-        for (const int lNr : handovers) ShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
+            EditAndShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
+        for (const int lNr : handovers)
+            EditAndShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
         teams.FinishEditing();
         ShiftTimesOfXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers,
                                 shift);

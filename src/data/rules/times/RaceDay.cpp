@@ -23,7 +23,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
         !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
 }
 
-int TRaceDay::StationClockOffset(const QDateTime& moment) const {
+int TRaceDay::ClockChangeOffset(const QDateTime& moment) const {
     if (!hasClockChange_ || !IsDuringRace(moment)) return 0;
     return null_.offsetFromUtc() - moment.offsetFromUtc();
 }
@@ -33,7 +33,7 @@ int TRaceDay::SignedZeitOfStation(const QDateTime& moment) const {
 }
 
 int TRaceDay::SignedZeitAt(const QDateTime& moment) const {
-    return AddWKZeit(SignedZeitOfStation(moment), StationClockOffset(moment) * Zeit::Sekunde);
+    return AddWKZeit(SignedZeitOfStation(moment), ClockChangeOffset(moment) * Zeit::Sekunde);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
@@ -92,7 +92,7 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
 
 // Returns the first valid moment for a time that was read at `read`. Outside the race, at least the
 // half day before `read` is valid, since another race may have begun before midnight.
-QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
+QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
@@ -107,19 +107,19 @@ QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
 }
 
 bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
-    if (!taken.isValid() || !read.isValid() || taken >= FirstValidMoment(read)) return true;
+    if (!taken.isValid() || !read.isValid() || taken >= EarliestRaceMoment(read)) return true;
     return day_.isValid() && taken >= dayBegin_ && taken < end_;
 }
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
-    if (IsOfRace(LastMomentWith(weekday, timeOfDay, read), read)) return true;
+    if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
     // A card may be read weeks after the race. So also checks whether the punch fits the race's own
     // days.
     return day_.isValid() && read >= end_ &&
-           IsOfRace(LastMomentWith(weekday, timeOfDay, end_), read);
+           IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }
 
-QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read) {
+QDateTime LastMomentAllowingFastClock(int weekday, int timeOfDay, const QDateTime& read) {
     if (weekday < 0 || timeOfDay < 0 || timeOfDay >= Zeit::Tag || !read.isValid()) return {};
     const QDateTime latest = read.addSecs(HalfDay);
     const int daysAgo =

@@ -54,7 +54,7 @@ public:
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
     // Returns by how many seconds station clocks are ahead of a PC's clock: an hour or minus an
     // hour after the clocks have changed in a night race, otherwise 0.
-    int StationClockOffset(const QDateTime& moment) const;
+    int ClockChangeOffset(const QDateTime& moment) const;
     // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
     // Adds the day to `zeit`, a time of day from a person or a device. In a race of more than 24
@@ -69,7 +69,7 @@ public:
 
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
     // belong to the race.
-    QDateTime FirstValidMoment(const QDateTime& read) const;
+    QDateTime EarliestRaceMoment(const QDateTime& read) const;
     // Returns whether `read` is on the day of the race, or within a day after the zero time (a week
     // in a long race).
     bool IsDuringRace(const QDateTime& read) const;
@@ -91,4 +91,4 @@ private:
 
 // Returns the last moment with this weekday and time of day, up to half a day after `read`, since
 // clocks may be fast. Invalid if a value is missing.
-QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read);
+QDateTime LastMomentAllowingFastClock(int weekday, int timeOfDay, const QDateTime& read);

@@ -19,7 +19,7 @@ QString TErgWert::DiffText(TWKZeitFormat format) const {
     return Diff == 0 ? QString() : TWKZeit().Init(Diff, format).RptDiffText();
 }
 
-int TErgRanking::ComputePlaces() {
+int TErgRanking::ComputePlacesAndBestTime() {
     std::ranges::stable_sort(werte_, {}, [](const TItem& item) {
         return std::pair(item.Rang == TRankingRule::BehindAll, item.Wert->Wert);
     });

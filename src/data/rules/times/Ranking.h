@@ -47,7 +47,8 @@ public:
     void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {
         werte_.push_back({&wert, rang});
     }
-    int ComputePlaces(); // returns the first's time, or Zeit::Keine if nobody has a place
+    int
+    ComputePlacesAndBestTime(); // returns the first's time, or Zeit::Keine if nobody has a place
 
 private:
     struct TItem {

@@ -46,7 +46,7 @@ void TStempelZeiten::ReadFinishLog() {
 
 // Returns the time closest to the stored finish `ziel`, or the last time if none is stored: a
 // runner may have crossed the finish line several times.
-int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
+int TStempelZeiten::ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
     const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
     const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {
         return std::abs(one.second - ziel) < std::abs(other.second - ziel);
@@ -60,15 +60,15 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
     if (chipNr <= 0) return Zeit::Keine;
     const int ziel = StoredResult(teilnDB_, teilnStDB_).Wert;
     const int own =
-        ZeitInFinishLog(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
-    return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
+        ClosestZeitInFinishLog(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
+    return own < Zeit::Keine ? own : ClosestZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
 // Returns the finish log's exact time for the stored finish `ziel`, which was cut to the former
 // precision. Returns `ziel` if the log has no such time.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    for (const int taken : {ZielInFinishLog(lNr), ZeitInFinishLog(0, startNr, lNr, ziel)}) {
+    for (const int taken : {ZielInFinishLog(lNr), ClosestZeitInFinishLog(0, startNr, lNr, ziel)}) {
         if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
     }
     return ziel;
@@ -78,9 +78,10 @@ int TStempelZeiten::StepCount() {
     return teilnStDB_.RecordCount() + 1;
 }
 
-bool TStempelZeiten::HasDifference() {
+bool TStempelZeiten::HasTimesToCorrect() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = CompareOrCorrectTeamZiele(false) || CompareOrCorrectXtraZiele(false);
+        const bool differs =
+            FindOrCorrectWrongTeamZiele(false) || FindOrCorrectWrongXtraZiele(false);
         ReportProgress();
         if (differs) return true;
     }
@@ -92,9 +93,9 @@ void TStempelZeiten::CorrectTimes() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        CompareOrCorrectTeamZiele(true);
+        FindOrCorrectWrongTeamZiele(true);
         teilnDB_.FinishEditing();
-        CompareOrCorrectXtraZiele(true);
+        FindOrCorrectWrongXtraZiele(true);
         transaction.Commit();
         ReportProgress();
     }
@@ -107,7 +108,7 @@ void TStempelZeiten::ReportProgress() {
     }
 }
 
-bool TStempelZeiten::CompareOrCorrectTeamZiele(bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongTeamZiele(bool correctsIt) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -115,15 +116,15 @@ bool TStempelZeiten::CompareOrCorrectTeamZiele(bool correctsIt) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (CompareOrCorrectLegZiel(lNr, correctsIt)) differs = true;
+        if (FindOrCorrectWrongLegZiel(lNr, correctsIt)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Call this after the changes of CompareOrCorrectTeamZiele() are posted, since they may decide
+// Call this after the changes of FindOrCorrectWrongTeamZiele() are posted, since they may decide
 // which runner of a leg counts for the team. katDB_ must still be on the team's class.
-bool TStempelZeiten::CompareOrCorrectXtraZiele(bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongXtraZiele(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -132,15 +133,15 @@ bool TStempelZeiten::CompareOrCorrectXtraZiele(bool correctsIt) {
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
         for (int n = 1; hasXtras && goTo(n); ++n)
-            differs |= CompareOrCorrectLegZiel(leg, correctsIt);
+            differs |= FindOrCorrectWrongLegZiel(leg, correctsIt);
     }
     return differs;
 }
 
 // Computes the finish of teilnStDB_'s current runner anew, even for an extra runner. Returns
 // whether the stored finish differs. With correctsIt, corrects it.
-bool TStempelZeiten::CompareOrCorrectLegZiel(int lNr, bool correctsIt) {
-    const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
+bool TStempelZeiten::FindOrCorrectWrongLegZiel(int lNr, bool correctsIt) {
+    const int start = ReadLegsOfTeam(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
@@ -151,14 +152,14 @@ bool TStempelZeiten::CompareOrCorrectLegZiel(int lNr, bool correctsIt) {
     if (maybeTyped) card = readCard(stored, false);
     if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
         return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
-               CompareOrCorrectStoredZiel(lNr, taken, correctsIt);
+               FindOrCorrectWrongStoredZiel(lNr, taken, correctsIt);
     }
     const int source = MeasuredZiel(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correctsIt && card && card->IsChanged;
     if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correctsIt);
     if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
-    const bool differs = CompareOrCorrectStoredZiel(lNr, ziel, correctsIt);
+    const bool differs = FindOrCorrectWrongStoredZiel(lNr, ziel, correctsIt);
     return differs || (card && card->IsChanged);
 }
 
@@ -199,7 +200,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
 }
 
 // Returns whether the new finish differs from the stored one.
-bool TStempelZeiten::CompareOrCorrectStoredZiel(int lNr, int ziel, bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
@@ -212,7 +213,7 @@ bool TStempelZeiten::CompareOrCorrectStoredZiel(int lNr, int ziel, bool corrects
         StoreResultAndPromoteBest(teilnDB_, runnersDB_, chipDB_, katDB_, result);
         return differs;
     }
-    SetLegResultAndNextStart(teilnDB_, katDB_, lNr, result);
+    SetResultAndUpdateLaterLegs(teilnDB_, katDB_, lNr, result);
     // On a leg with extra runners, the runner who counts has a second record, which must get the
     // same finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&

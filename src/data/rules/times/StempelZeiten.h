@@ -2,7 +2,7 @@
 // settings say whether finishes come from radio controls, the finish log or read cards.
 //
 //     TStempelZeiten zeiten(wk, readCard);
-//     if (zeiten.HasDifference()) zeiten.CorrectTimes();
+//     if (zeiten.HasTimesToCorrect()) zeiten.CorrectTimes();
 //
 // If no source has a time, the stored finish stays, with the precision of the finish log. A typed
 // finish stays too. A finish counts as typed if it differs from what the sources gave under the
@@ -37,21 +37,21 @@ public:
     int StepCount(); // the most calls of OnStep by each function below
     std::function<void()> OnStep;
 
-    bool HasDifference(); // stops at the first team that has one
+    bool HasTimesToCorrect(); // stops at the first team that has one
     void CorrectTimes();
 
 private:
     void ReadFinishLog();
-    bool CompareOrCorrectTeamZiele(bool correctsIt);
-    bool CompareOrCorrectXtraZiele(bool correctsIt);
-    bool CompareOrCorrectLegZiel(int lNr, bool correctsIt);
+    bool FindOrCorrectWrongTeamZiele(bool correctsIt);
+    bool FindOrCorrectWrongXtraZiele(bool correctsIt);
+    bool FindOrCorrectWrongLegZiel(int lNr, bool correctsIt);
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
-    int ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
+    int ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int ZielInFinishLog(int lNr) const;
     int UncutZiel(int lNr, int ziel) const;
     void ReportProgress();
-    bool CompareOrCorrectStoredZiel(int lNr, int ziel, bool correctsIt);
+    bool FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;

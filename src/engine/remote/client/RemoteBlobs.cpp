@@ -52,14 +52,14 @@ void TKarteiRemoteCursor::RemoveBlobBuffer(int handle) {
         TBlobSlot slot;
         slot.Reference = -blob.RemoteID;
         StoreSlot(blob.FieldDefinition, record.data(), slot);
-        Call({REQUEST_FREEBLOB}, StoredPosition(blob.FieldDefinition), record, true, false);
+        Call({REQUEST_FREEBLOB}, StoredFieldPos(blob.FieldDefinition), record, true, false);
     });
 }
 
 TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& field,
                                                  const std::uint8_t* record) {
     TKarteiBytes copy(record, record + RecordSize());
-    OpenClosedBlob(StoredPosition(field), copy.data(), bmRead, fnStored, false);
+    OpenClosedBlob(StoredFieldPos(field), copy.data(), bmRead, fnStored, false);
     const TKarteiScopeGuard free([&] { FreeBlob(field, copy.data()); });
     return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
 }
@@ -73,7 +73,7 @@ void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
         const TBlobSlot slot = LoadSlot(field, serverRecord.data());
         if (slot.Handle() == 0) return;
         TKarteiBytes content;
-        Call({REQUEST_GETBLOB}, StoredPosition(field), serverRecord, 0, INT32_MAX, true)
+        Call({REQUEST_GETBLOB}, StoredFieldPos(field), serverRecord, 0, INT32_MAX, true)
             .Unpack(SizedBlock(content));
         TKarteiBlobBuffer& blob = AddReceivedBlob(field, slot, std::move(content), record);
         blob.OpenMode = bmReadWrite;
@@ -84,7 +84,7 @@ void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
 
 // Records with open BLOBs
 
-std::uint16_t TKarteiRemoteCursor::StoredPosition(const TKarteiFieldDefinition& field) const {
+std::uint16_t TKarteiRemoteCursor::StoredFieldPos(const TKarteiFieldDefinition& field) const {
     std::uint16_t position = 0;
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& stored) {
         if (stored.Offset == field.Offset) position = stored.FieldPos;
@@ -129,7 +129,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
 // Sends the changed BLOBs before REQUEST_LOCATE, which can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
-        const std::uint16_t position = StoredPosition(blob->FieldDefinition);
+        const std::uint16_t position = StoredFieldPos(blob->FieldDefinition);
         Call({REQUEST_TRUNCATEBLOB}, position, RecordForServer(record), 0, true);
         Call({REQUEST_PUTBLOB}, position, RecordForServer(record), 0, SizedBlock(blob->Buffer),
              true);

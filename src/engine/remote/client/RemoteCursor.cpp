@@ -137,7 +137,7 @@ void TKarteiRemoteCursor::AttachReceivedTable(TKarteiUnpacker& reply,
     FTable->UseCount++;
     TKarteiScopeGuard forget([&] { DetachTable(); });
     FTableManager = FOwnTableManager.get();
-    TKarteiCursor::AttachTable(FTable->Image->MarkedReadOnly);
+    TKarteiCursor::OpenOnAttachedTable(FTable->Image->MarkedReadOnly);
     SelectIndexPos(indexPos);
     SetState(state);
     FSeenChanges = Changes();
@@ -230,7 +230,7 @@ void TKarteiRemoteCursor::FetchCurrentRecord() {
 }
 
 void TKarteiRemoteCursor::SyncServerPosition() {
-    RestoreServerFilters();
+    RestoreServerIndexAndFilters();
     if (FServerPositionDiffers) GetCurrentRecord(nullptr, false);
 }
 
@@ -264,7 +264,7 @@ void TKarteiRemoteCursor::SetToCursor(TKarteiCursor& sourceCursor) {
     // Rejects a cursor of another session, which the server couldn't find.
     if (&sourceCursor.Session() != &Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     TKarteiRemoteCursor& source = *sourceCursor.Remote();
-    source.RestoreServerFilters();
+    source.RestoreServerIndexAndFilters();
     UnpackState(CallWithPosition({REQUEST_SETTOCURSOR}, source.RemoteID(), source.FState.Position));
 }
 

@@ -27,7 +27,7 @@ public:
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
     TKarteiUnpacker Call(TKarteiCall call, const T&... values) {
-        RestoreServerFilters();
+        RestoreServerIndexAndFilters();
         return Send(std::move(call), Packer().Pack(RemoteID(), values...));
     }
     template <class... T>
@@ -132,11 +132,11 @@ public:
                             std::uint8_t* bookmarks) override;
     int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                        std::uint8_t* bookmark) override {
-        return WriteBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
+        return WriteRecordBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
     }
     int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                           std::uint8_t* bookmark) override {
-        return WriteBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
+        return WriteRecordBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
@@ -191,19 +191,19 @@ private:
     void SetToEdge(TKarteiRequestCode code) { UnpackState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
 
-    void RestoreServerFilters();
+    void RestoreServerIndexAndFilters();
     TKarteiUnpacker CallChangingFilters(const std::function<TKarteiUnpacker()>& request);
     void PackFilterOptions(TKarteiPacker& out, bool useExisting, bool calculateCosts) const;
     int RegisterFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID);
-    bool Passes(const TKarteiFilterQuestion& question);
+    bool RecordPassesFilters(const TKarteiFilterQuestion& question);
     void DeactivateOrDropFilter(int filterHandle, bool drop);
 
     void ForgetEdit();
     int AppendedRecordNumberIfVisible(const std::uint8_t* record);
-    int ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
-                  std::uint8_t* bookmarks) override;
-    int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
-                   std::uint8_t* bookmark);
+    int ReadRecordBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                        std::uint8_t* bookmarks) override;
+    int WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
+                         std::uint8_t* bookmark);
 
     // BLOBs (RemoteBlobs.cpp). Each BLOB that is open on the client is also open on the server.
     int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
@@ -216,7 +216,7 @@ private:
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
     TKarteiBytes
     RecordForServer(const std::uint8_t* record) const; // with the server's BLOB handles
-    std::uint16_t StoredPosition(const TKarteiFieldDefinition& field) const;
+    std::uint16_t StoredFieldPos(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
     void CloseWrittenBlobs(const std::uint8_t* record, int recordNumber);

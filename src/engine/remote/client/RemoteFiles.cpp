@@ -22,8 +22,9 @@ bool RequestBackupWork(TKarteiDatabaseManager& database, TKarteiRequestCode code
 
 } // namespace
 
-int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const std::string& fileName,
-                        const std::vector<int>& fields, const TKarteiTextFormat& format) {
+int ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
+                           const std::string& fileName, const std::vector<int>& fields,
+                           const TKarteiTextFormat& format) {
     std::vector<TKarteiFieldDefinition> definitions;
     for (const int position : fields) {
         definitions.push_back(position == 0 ? TKarteiFieldDefinition()

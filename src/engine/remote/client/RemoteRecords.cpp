@@ -142,8 +142,8 @@ void TKarteiRemoteCursor::UnlockTable() {
 // Blocks of records
 
 // Clears the unused part of the buffers.
-int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
-                                   std::uint8_t* bookmarks) {
+int TKarteiRemoteCursor::ReadRecordBlock(const TBlockStart& start, int& numRecords,
+                                         std::uint8_t* records, std::uint8_t* bookmarks) {
     static const TKarteiRequestCode requests[] = {
         REQUEST_READFIRSTRECORDBLOCK,    REQUEST_READNEXTRECORDBLOCK,
         REQUEST_READPRIORRECORDBLOCK,    REQUEST_READLASTRECORDBLOCK,
@@ -185,8 +185,8 @@ void TKarteiRemoteCursor::RefreshRecordBlock(int numRecords, std::uint8_t* recor
     reply.Unpack(recordBytes, bookmarkBytes);
 }
 
-int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t* params,
-                                    std::uint8_t* record, std::uint8_t* bookmark) {
+int TKarteiRemoteCursor::WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params,
+                                          std::uint8_t* record, std::uint8_t* bookmark) {
     const auto packParams = [&](TKarteiPacker& out) {
         for (int i = 1; i <= FieldCount(); i++) {
             const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);

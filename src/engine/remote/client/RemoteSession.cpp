@@ -53,7 +53,7 @@ TKarteiRemoteSettings TKarteiRemoteSession::Settings() const {
     return FSettings;
 }
 
-void TKarteiRemoteSession::SetSettings(const TKarteiRemoteSettings& settings) {
+void TKarteiRemoteSession::SetChangeableSettings(const TKarteiRemoteSettings& settings) {
     const auto lock = StartRemoteRequest();
     if (!FConnection.Connected() && !FLoggedIn) FSettings = settings;
     FSettings.Compression = settings.Compression;
@@ -61,7 +61,7 @@ void TKarteiRemoteSession::SetSettings(const TKarteiRemoteSettings& settings) {
     FSettings.Tracing = settings.Tracing;
     FSettings.Ping = settings.Ping;
     FSettings.PingInterval = settings.PingInterval;
-    RestartPing();
+    UpdatePingTimer();
 }
 
 void TKarteiRemoteSession::SetEvents(TKarteiRemoteEvents events) {
@@ -178,7 +178,7 @@ void TKarteiRemoteSession::Login() {
     }
     disconnect.Dismiss();
     FLoggedIn = true;
-    RestartPing();
+    UpdatePingTimer();
 }
 
 void TKarteiRemoteSession::Logout() {
@@ -236,7 +236,7 @@ void TKarteiRemoteSession::Reconnect() {
     disconnect.Dismiss();
 }
 
-void TKarteiRemoteSession::RestartPing() {
+void TKarteiRemoteSession::UpdatePingTimer() {
     FPingTimer.SetInterval(std::clamp(FSettings.PingInterval, 0, UINT16_MAX) * 1000);
     FPingTimer.SetEnabled(FLoggedIn && FSettings.Ping);
 }

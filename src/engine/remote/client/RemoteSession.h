@@ -40,7 +40,7 @@ public:
 
     TKarteiRemoteSettings Settings() const;
     // While connected or logged in, changes only the settings that take effect at once.
-    void SetSettings(const TKarteiRemoteSettings& settings);
+    void SetChangeableSettings(const TKarteiRemoteSettings& settings);
     void SetEvents(TKarteiRemoteEvents events);
 
     // The connection. If the server refuses, these functions throw its error code. Any failure
@@ -134,7 +134,7 @@ private:
     void HandleReconnect();
     void Reconnect();
     void EnsureCredentialsOrAbort(bool wereRefused);
-    void RestartPing();
+    void UpdatePingTimer();
     void Ping();
 
     TKarteiSessionManager& FSession;

@@ -26,7 +26,7 @@ TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>&
 }
 
 // Sends the client's index, range and filters to the server if the server may have others.
-void TKarteiRemoteCursor::RestoreServerFilters() {
+void TKarteiRemoteCursor::RestoreServerIndexAndFilters() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
     FServerPositionDiffers = true;
@@ -109,7 +109,7 @@ int TKarteiRemoteCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
     const int remoteID = Call({REQUEST_ADDCALLBACKFILTER}, [&](TKarteiPacker& out) {
                              PackFilterOptions(out, filter->UseExistingBitmaps, true);
                          }).Get<int>();
-    FSession.SetFilter(FRemoteID, std::bind_front(&TKarteiRemoteCursor::Passes, this));
+    FSession.SetFilter(FRemoteID, std::bind_front(&TKarteiRemoteCursor::RecordPassesFilters, this));
     return RegisterFilter(std::move(filter), remoteID);
 }
 
@@ -128,7 +128,7 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
 }
 
 // The server doesn't name the filter that it asks about, so the record must pass all active ones.
-bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
+bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& question) {
     if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
         return std::ranges::all_of(FFilters, [&](TKarteiFilter* filter) {
@@ -149,7 +149,7 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
 // know.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
-    RestoreServerFilters();
+    RestoreServerIndexAndFilters();
     TKarteiScopeGuard deactivate([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         UpdateFiltersInEffect();
@@ -191,8 +191,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The client has answered for all its callback filters at once (see Passes()). After one
-        // filter is removed, the records must be checked again with the remaining ones.
+        // The client has answered for all its callback filters at once (see RecordPassesFilters()).
+        // After one filter is removed, the records must be checked again with the remaining ones.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

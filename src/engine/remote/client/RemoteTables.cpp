@@ -159,7 +159,7 @@ void TKarteiRemoteCursor::AddIndex(const TKarteiIndexDefinition& definition, boo
                                 Since(IndexDataLostVersion, suppressKeyViolation || OnDataLost));
     };
     ChangeIndexes(request, [&] {
-        const TKarteiIndexDefinition verified = CompleteNewIndex(definition, isPrimary);
+        const TKarteiIndexDefinition verified = VerifyAndCompleteIndex(definition, isPrimary);
         TKarteiIndexFile& file = Index();
         isPrimary ? file.AddPrimaryIndex(verified) : file.AddSecondaryIndex(verified);
     });

@@ -36,7 +36,7 @@ TKarteiCodec::TKarteiCodec(const TKarteiEngineManager& engine,
       FSignature(engine.SignatureDigest()),
       FKey(encryptionPassword, engine.CreateCipher) {}
 
-int TKarteiCodec::LevelFor(std::size_t bodySize) const {
+int TKarteiCodec::CompressionLevelFor(std::size_t bodySize) const {
     if (Compression == 0 || PeerVersion < CompressionBySizeVersion) return Compression;
     if (bodySize <= MaxPlainBodySize) return 0;
     return bodySize <= MaxQuickBodySize ? 1 : Compression;
@@ -48,7 +48,7 @@ TKarteiBytes TKarteiCodec::EncodeMessage(std::uint16_t code,
         if (body.size() > MaxMessageSize - MessageHeaderSize) RaiseError(KARTEI_COMPRESS);
     };
     checkSize();
-    const int level = LevelFor(body.size());
+    const int level = CompressionLevelFor(body.size());
     TKarteiBytes compressed;
     if (level > 0) body = compressed = FEngine.Compress(body, level);
     checkSize();

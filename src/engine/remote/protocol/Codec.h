@@ -47,7 +47,7 @@ public:
     TKarteiCredentials DecodeCredentials(TKarteiBytes block) const;
 
 private:
-    int LevelFor(std::size_t bodySize) const;
+    int CompressionLevelFor(std::size_t bodySize) const;
 
     const TKarteiEngineManager& FEngine;
     const TMD5Digest FSignature;

@@ -6,7 +6,7 @@
 
 namespace kartei {
 
-TKarteiLogRecord TKarteiClient::LogRecord() const {
+TKarteiLogRecord TKarteiClient::BuildLogRecord() const {
     return {.ClientVersion = Version,
             .ClientAddress = Address,
             .ClientEncrypted = Encrypted,
@@ -46,8 +46,8 @@ std::chrono::steady_clock::duration TKarteiBaseSession::TimeWithoutConnection() 
 }
 
 // Reads the client's data without a lock: they don't change while the thread has a session.
-TKarteiLogRecord TKarteiBaseSession::LogRecord() const {
-    TKarteiLogRecord record = FThread ? FThread->Client().LogRecord() : TKarteiLogRecord();
+TKarteiLogRecord TKarteiBaseSession::BuildLogRecord() const {
+    TKarteiLogRecord record = FThread ? FThread->Client().BuildLogRecord() : TKarteiLogRecord();
     record.ClientUser = UserName();
     record.ClientSession = Handle();
     return record;

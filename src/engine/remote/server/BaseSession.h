@@ -28,7 +28,7 @@ struct TKarteiClient : TKarteiClientIdentity {
     std::string UniqueID;           // of the session to resume
     std::uint32_t ServerThread = 0; // server's thread for this connection
 
-    TKarteiLogRecord LogRecord() const;
+    TKarteiLogRecord BuildLogRecord() const;
 };
 
 // The deleter of TKarteiSeat. As long as a TKarteiSeat exists, it counts a connected user towards
@@ -62,7 +62,7 @@ public:
     TKarteiBaseServerThread* Thread() const { return FThread; } // null without a connection
     std::chrono::steady_clock::duration TimeWithoutConnection() const;
     // Contains the user and the handle, and the client's data while it is connected.
-    TKarteiLogRecord LogRecord() const;
+    TKarteiLogRecord BuildLogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
     // Returns the connection's socket, which the caller must shut down after all other work.

@@ -16,10 +16,10 @@ const int LastWeekdayOfMonth = 36;
 
 std::int64_t MinuteOf(TKarteiDateTime time) {
     return std::int64_t{DateTimeToDayNumber(time)} * MinutesPerDay +
-           DateTimeToMSecs(time) / MSecsPerMinute;
+           DateTimeToMSecsOfDay(time) / MSecsPerMinute;
 }
 
-int WeekdayOf(TKarteiDateTime date) { // 1 is Sunday
+int DayOfWeekSundayFirst(TKarteiDateTime date) { // 1 is Sunday
     return DayOfWeekMondayFirst(DateTimeToDayNumber(date)) % 7 + 1;
 }
 
@@ -28,15 +28,15 @@ bool IsInRunPeriod(const TKarteiEventSettings& settings, TKarteiDateTime now) {
         return part(first) <= part(now) && part(now) <= part(last);
     };
     return between(DateTimeToDayNumber, settings.StartDate, settings.EndDate) &&
-           between(DateTimeToMSecs, settings.StartTime, settings.EndTime);
+           between(DateTimeToMSecsOfDay, settings.StartTime, settings.EndTime);
 }
 
-bool IsMonthlyDay(const TKarteiEventSettings& settings, TKarteiDateTime now) {
+bool IsDayOfMonthlyEvent(const TKarteiEventSettings& settings, TKarteiDateTime now) {
     const TKarteiDate today = DecodeDate(now);
     const int wanted = settings.DayOfMonth;
     if (!settings.Months[today.Month - 1]) return false;
     if (wanted < FirstWeekdayOfMonth) return wanted == today.Day;
-    if (WeekdayOf(now) != settings.DayOfWeek) return false;
+    if (DayOfWeekSundayFirst(now) != settings.DayOfWeek) return false;
     if (wanted == LastWeekdayOfMonth) return DecodeDate(now + 7).Month != today.Month;
     return wanted - FirstWeekdayOfMonth == (today.Day - 1) / 7;
 }
@@ -59,10 +59,10 @@ bool IsEventDue(const TKarteiEventSettings& settings, TKarteiDateTime lastRun,
     case rtDaily:
         return hasPassed(MinutesPerDay);
     case rtWeekly:
-        return hasPassed(7 * MinutesPerDay) && settings.Days[WeekdayOf(now) - 1];
+        return hasPassed(7 * MinutesPerDay) && settings.Days[DayOfWeekSundayFirst(now) - 1];
     case rtMonthly:
         return DateTimeToDayNumber(lastRun) < DateTimeToDayNumber(now) &&
-               IsMonthlyDay(settings, now);
+               IsDayOfMonthlyEvent(settings, now);
     }
     return false;
 }

@@ -14,8 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-void Check(bool isAllowed, const TKarteiServerSession& session,
-           const TKarteiDatabaseManager& database) {
+void CheckIsAllowed(bool isAllowed, const TKarteiServerSession& session,
+                    const TKarteiDatabaseManager& database) {
     if (isAllowed) return;
     RaiseError(KARTEI_REMOTENOTAUTH,
                {.DatabaseName = database.Name(), .UserName = session.UserName()});
@@ -29,18 +29,18 @@ bool IsAdministrator(const TKarteiServerSession& session) {
 // character.
 std::string CheckedFullPath(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
-    Check(!database.InMemory() || IsAdministrator(session), session, database);
+    CheckIsAllowed(!database.InMemory() || IsAdministrator(session), session, database);
     const fs::path folder = database.InMemory() ? SysCurrentDir() : database.Directory();
     const std::string full =
-        FindPath((folder / BackToForwardSlashes(TrimText(name))).lexically_normal().string());
+        PathAsOnDisk((folder / BackToForwardSlashes(TrimText(name))).lexically_normal().string());
     std::error_code ignored;
-    Check(name.find('\0') == std::string::npos && !fs::is_directory(full, ignored), session,
-          database);
+    CheckIsAllowed(name.find('\0') == std::string::npos && !fs::is_directory(full, ignored),
+                   session, database);
     return full;
 }
 
 // Returns whether the engine uses files of this name, even if only while it replaces a file.
-bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
+bool MayBeEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
     // A name that ends with a full stop or contains ":" could mean an engine file: on a network
     // share, Windows ignores the full stop, and a name with ":" refers to another file.
@@ -59,26 +59,26 @@ std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
     const std::string file = CheckedFullPath(session, database, name);
     if (IsAdministrator(session)) return file;
-    Check(ExtractFilePath(file) == database.Directory() && !IsEngineFile(database.Engine(), file) &&
-              !database.BackupInfo(file),
-          session, database);
+    CheckIsAllowed(ExtractFilePath(file) == database.Directory() &&
+                       !MayBeEngineFile(database.Engine(), file) && !database.BackupInfo(file),
+                   session, database);
     return file;
 }
 
 std::string CheckedBackupFile(const TKarteiServerSession& session,
                               const TKarteiDatabaseManager& database, const std::string& name) {
     const std::string file = CheckedFullPath(session, database, name);
-    Check(!IsEngineFile(database.Engine(), file), session, database);
+    CheckIsAllowed(!MayBeEngineFile(database.Engine(), file), session, database);
     return file;
 }
 
-std::string CheckedNewBackupFile(const TKarteiServerSession& session,
-                                 const TKarteiDatabaseManager& database, const std::string& name) {
+std::string CheckedBackupTarget(const TKarteiServerSession& session,
+                                const TKarteiDatabaseManager& database, const std::string& name) {
     const std::string file = CheckedBackupFile(session, database, name);
     std::error_code ignored;
     const bool isThere = fs::exists(fs::symlink_status(file, ignored));
-    Check(!isThere || (fs::is_regular_file(file, ignored) && database.BackupInfo(file)), session,
-          database);
+    CheckIsAllowed(!isThere || (fs::is_regular_file(file, ignored) && database.BackupInfo(file)),
+                   session, database);
     return file;
 }
 

@@ -22,7 +22,7 @@ std::string CheckedTextFile(const TKarteiServerSession& session,
 std::string CheckedBackupFile(const TKarteiServerSession& session,
                               const TKarteiDatabaseManager& database, const std::string& name);
 // Like CheckedBackupFile(), but an existing file must be a backup.
-std::string CheckedNewBackupFile(const TKarteiServerSession& session,
-                                 const TKarteiDatabaseManager& database, const std::string& name);
+std::string CheckedBackupTarget(const TKarteiServerSession& session,
+                                const TKarteiDatabaseManager& database, const std::string& name);
 
 } // namespace kartei

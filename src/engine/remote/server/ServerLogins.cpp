@@ -36,12 +36,12 @@ auto TKarteiBaseServerThread::RejectRequest(const TKarteiRefusal& refusal, const
                                             const TKarteiLogRecord& details) -> TReply {
     Server().LogEvent(lcWarning, refusal.EventType,
                       std::string(operation) + " rejected, " + refusal.Reason, details);
-    return Reply(refusal.ResultCode);
+    return BuildReply(refusal.ResultCode);
 }
 
 auto TKarteiBaseServerThread::HandleHandshake(TKarteiMessage& request) -> TReply {
     if (FSession) return InvalidRequestReply();
-    TReply reply = Reply();
+    TReply reply = BuildReply();
     CatchFailure(
         [&] {
             TKarteiUnpacker& in = request.Body;
@@ -78,9 +78,9 @@ auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     const char* const operation = PortTexts[FPort].Connection;
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
-        return RejectRequest(WrongVersion, operation, LogRecord());
+        return RejectRequest(WrongVersion, operation, BuildLogRecord());
     if (const TKarteiRefusal* refusal = FindRefusal())
-        return RejectRequest(*refusal, operation, LogRecord());
+        return RejectRequest(*refusal, operation, BuildLogRecord());
 
     // If anything fails from here on, the session is freed when the connection ends.
     const auto session = Server().Sessions().Add(CreateSession());
@@ -88,11 +88,12 @@ auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     session->Connect(*this, nullptr);
     session->DisplayConnect();
 
-    TReply reply = Reply();
+    TReply reply = BuildReply();
     reply.Body.Pack(session->Handle(), TKarteiEngineManager::EngineVersion(),
                     Since(BuildNumberVersion, EngineBuildNumber), EditionName,
                     Since(UniqueIDVersion, session->UniqueID()));
-    Server().LogEvent(lcInformation, leConnect, std::string(operation) + " accepted", LogRecord());
+    Server().LogEvent(lcInformation, leConnect, std::string(operation) + " accepted",
+                      BuildLogRecord());
     return reply;
 }
 
@@ -100,7 +101,7 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     const char* const operation = PortTexts[FPort].Reconnection;
     std::int32_t handle = 0;
     in.Unpack(handle, FClient, Since(UniqueIDVersion, FClient.UniqueID));
-    TKarteiLogRecord details = LogRecord();
+    TKarteiLogRecord details = BuildLogRecord();
     details.ClientSession = handle;
 
     // Ends the session's old connection first. If its loss wasn't noticed, it would still count
@@ -110,7 +111,7 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&
         Server().Configuration().CheckIPAddress(FClient.Address)) {
         session = TKarteiLockedSession::CancelAndLock(oldSession);
-        if (session) Server().DisconnectSession(*session);
+        if (session) Server().DisconnectOrRemoveSession(*session);
     }
     TKarteiSeat seat;
     const TKarteiRefusal* refusal = FindRefusal();
@@ -127,18 +128,18 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     Server().Strangers(FPort).Remove(FSocket);
     details.ClientUser = session->UserName();
     Server().LogEvent(lcInformation, leReconnect, std::string(operation) + " accepted", details);
-    return Reply();
+    return BuildReply();
 }
 
 auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     TKarteiBytes block;
     in.Unpack(SizedBlock(block));
     const auto [user, password] = FCodec->DecodeCredentials(std::move(block));
-    TKarteiLogRecord details = LogRecord();
+    TKarteiLogRecord details = BuildLogRecord();
     details.ClientUser = user;
     const auto refuse = [&](TKarteiErrorCode code, TLogEventType eventType, const char* text) {
         Server().LogEvent(lcWarning, eventType, text, details);
-        return Reply(code);
+        return BuildReply(code);
     };
 
     const TKarteiPortTexts& texts = PortTexts[FPort];
@@ -166,7 +167,7 @@ auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     if (seat) FSession->SetSeat(std::move(seat));
     Server().Strangers(FPort).Remove(FSocket);
     Server().LogEvent(lcInformation, leLogin, texts.Login, details);
-    return Reply();
+    return BuildReply();
 }
 
 } // namespace kartei

@@ -231,7 +231,7 @@ TKarteiSeat TKarteiServerManager::AcquireSeat() {
 
 bool TKarteiServerManager::DisconnectServerSession(int handle) {
     const auto session = TKarteiLockedSession::CancelAndLock(FSessions.Find(MainPort, handle));
-    if (session) DisconnectSession(*session);
+    if (session) DisconnectOrRemoveSession(*session);
     return bool(session);
 }
 
@@ -244,23 +244,24 @@ bool TKarteiServerManager::RemoveServerSession(int handle) {
 void TKarteiServerManager::LogClosed(TKarteiBaseSession& session) {
     if (!session.Thread()) return;
     LogEvent(lcInformation, leDisconnect,
-             std::string(PortTexts[session.Port()].Connection) + " closed", session.LogRecord());
+             std::string(PortTexts[session.Port()].Connection) + " closed",
+             session.BuildLogRecord());
 }
 
-void TKarteiServerManager::DisconnectSession(TKarteiBaseSession& session) {
+void TKarteiServerManager::DisconnectOrRemoveSession(TKarteiBaseSession& session) {
     if (session.UserName().empty()) return RemoveSession(session);
     if (!session.Thread()) return;
     LogClosed(session);
     CatchFailure([&] { session.DisplayDisconnect(); },
                  [&](const std::exception& error) {
-                     LogFailure(leDisconnect, "Internal error", error, session.LogRecord());
+                     LogFailure(leDisconnect, "Internal error", error, session.BuildLogRecord());
                  });
     session.Disconnect()->Shutdown();
 }
 
 void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
     LogClosed(session);
-    const TKarteiLogRecord details = session.LogRecord();
+    const TKarteiLogRecord details = session.BuildLogRecord();
     if (!session.UserName().empty())
         LogEvent(lcInformation, leLogout, PortTexts[session.Port()].Logout, details);
     CatchFailure([&] { session.DisplayLogout(); },
@@ -283,7 +284,7 @@ void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(AdminPort);
     // Deletes only in-memory tables in folders, which are those of clients. The host program's own
     // in-memory tables are in no folder.
-    FSessions.RunIfEmpty(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
+    FSessions.RunIfNoSession(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 
 void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
@@ -299,7 +300,7 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
             expiry > seconds(0) && floor<seconds>(session->TimeWithoutConnection()) > expiry;
         if (++count <= settings.MaxDeadSessions && !isExpired) continue;
 
-        TKarteiLogRecord details = session->LogRecord();
+        TKarteiLogRecord details = session->BuildLogRecord();
         details.ClientAddress = session->Info().LastAddress;
         CatchFailure(
             [&] { session->DisplayLogout(); },
@@ -311,15 +312,15 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
 
 void TKarteiServerManager::CleanUpConnections() {
     for (TListener& listener : FListeners) listener.Strangers.EndOldConnections();
-    RevokeDeadSessionLocks();
+    RollbackDeadSessions();
 }
 
-void TKarteiServerManager::RevokeDeadSessionLocks() {
+void TKarteiServerManager::RollbackDeadSessions() {
     for (const TKarteiSessionPtr& candidate : FSessions.List(MainPort)) {
         if (candidate->Connected()) continue;
         const auto session = TKarteiLockedSession::TryLock(candidate);
         if (!session || session->Thread() || session->TimeWithoutConnection() < LockTime) continue;
-        const TKarteiLogRecord details = session->LogRecord();
+        const TKarteiLogRecord details = session->BuildLogRecord();
         CatchFailure(
             [&] {
                 if (session->RollbackAndRevokeLocks())

@@ -81,7 +81,7 @@ public:
     std::size_t MaxStrangers() const;
     bool CheckMaxConnections() const;                    // whether another user may connect
     TKarteiSeat AcquireSeat();                           // nullptr if the server is full
-    void DisconnectSession(TKarteiBaseSession& session); // frees it if nobody is logged in
+    void DisconnectOrRemoveSession(TKarteiBaseSession& session); // frees it if nobody is logged in
     void RemoveSession(TKarteiBaseSession& session);
 
 private:
@@ -100,7 +100,7 @@ private:
     void LogClosed(TKarteiBaseSession& session);
     void FreeSession(TKarteiBaseSession& session);
     void RemoveDeadSessions(TKarteiPort port);
-    void RevokeDeadSessionLocks();
+    void RollbackDeadSessions();
 
     TKarteiEngineManager& FEngine;
     TKarteiCriticalSection FLogSection;

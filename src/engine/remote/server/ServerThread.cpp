@@ -46,7 +46,7 @@ void TKarteiBaseServerThread::ServeConnection(const std::shared_ptr<TKarteiSocke
             reset.Run();
         },
         [&](const auto& error) {
-            Server().LogFailure(leNone, "Internal error", error, LogRecord());
+            Server().LogFailure(leNone, "Internal error", error, BuildLogRecord());
         });
 }
 
@@ -65,7 +65,8 @@ void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrap
 void TKarteiBaseServerThread::Reset() {
     Server().Strangers(FPort).Remove(FSocket);
     const TKarteiScopeGuard forget([this] { FSession.reset(); });
-    if (const auto session = LockOwnSession(WaitForever)) Server().DisconnectSession(*session);
+    if (const auto session = LockOwnSession(WaitForever))
+        Server().DisconnectOrRemoveSession(*session);
 }
 
 TKarteiLockedSession TKarteiBaseServerThread::LockOwnSession(std::uint32_t timeout) {
@@ -85,7 +86,8 @@ void TKarteiBaseServerThread::ServeRequest() {
         [&](const std::exception& error) {
             if (bytes) LogError(error, "", "");
             const std::string step = bytes ? "processing" : "receiving";
-            Server().LogFailure(leNone, "Internal error " + step + " request", error, LogRecord());
+            Server().LogFailure(leNone, "Internal error " + step + " request", error,
+                                BuildLogRecord());
             FSocket->Shutdown();
         });
 }
@@ -139,7 +141,7 @@ TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
                                       const std::function<void(TKarteiPacker&)>& pack) {
     if (FWaitingCallbacks == MaxWaitingCallbacks) FSocket->Shutdown();
     if (!FSocket->Connected()) return std::nullopt;
-    TReply callback = Reply(KARTEI_REMOTECALLBACK);
+    TReply callback = BuildReply(KARTEI_REMOTECALLBACK);
     callback.Body.Pack(type, pack);
     Send(callback);
     if (!NeedsAnswer(type)) return std::nullopt;
@@ -179,7 +181,7 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
     if (!session) return InvalidRequestReply();
     if (request.Code != REQUEST_LOGIN) return Dispatch(request, waiting);
 
-    TReply reply = Reply();
+    TReply reply = BuildReply();
     CatchFailure([&] { reply = HandleLogin(request.Body); },
                  [&](const std::exception& error) { reply = LogErrorAndReply(error); });
     return reply;
@@ -189,7 +191,7 @@ auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting
     const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
     if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty())
         return InvalidRequestReply();
-    TReply reply = Reply();
+    TReply reply = BuildReply();
     const TKarteiLockWaitCanceller giveUp([this] { return !FSocket->Connected(); });
     TKarteiRequest request(*FSession, message.Body, reply.Body);
     CatchFailure(
@@ -200,12 +202,12 @@ auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting
 
 // Replies
 
-auto TKarteiBaseServerThread::Reply(std::uint16_t resultCode) const -> TReply {
+auto TKarteiBaseServerThread::BuildReply(std::uint16_t resultCode) const -> TReply {
     return {resultCode, TKarteiPacker(FClient.Version)};
 }
 
 auto TKarteiBaseServerThread::InvalidRequestReply() const -> TReply {
-    TReply reply = Reply(KARTEI_REMOTEINVREQUEST);
+    TReply reply = BuildReply(KARTEI_REMOTEINVREQUEST);
     reply.Body.Pack(TKarteiErrorBlock());
     return reply;
 }
@@ -213,13 +215,13 @@ auto TKarteiBaseServerThread::InvalidRequestReply() const -> TReply {
 auto TKarteiBaseServerThread::LogErrorAndReply(const std::exception& error, const std::string& data)
     -> TReply {
     LogError(error, FSession ? FSession->UserName() : "", data);
-    TReply reply = Reply(ResultCodeOf(error));
+    TReply reply = BuildReply(ResultCodeOf(error));
     reply.Body.Pack(MakeErrorBlock(error, Server().Engine().DataExtension));
     return reply;
 }
 
-TKarteiLogRecord TKarteiBaseServerThread::LogRecord() const {
-    TKarteiLogRecord record = FClient.LogRecord();
+TKarteiLogRecord TKarteiBaseServerThread::BuildLogRecord() const {
+    TKarteiLogRecord record = FClient.BuildLogRecord();
     record.ClientRequest = FRequestCode;
     record.ClientSession = FSession ? FSession->Handle() : 0;
     return record;
@@ -228,7 +230,7 @@ TKarteiLogRecord TKarteiBaseServerThread::LogRecord() const {
 void TKarteiBaseServerThread::LogError(const std::exception& error, const std::string& user,
                                        const std::string& data) {
     if (std::ranges::count(UnloggedErrors, ResultCodeOf(error)) > 0) return;
-    TKarteiLogRecord details = LogRecord();
+    TKarteiLogRecord details = BuildLogRecord();
     details.ClientUser = user;
     const std::string more = data.empty() ? "" : " Additional info [" + data + "]";
     Server().LogEvent(lcError, leNone, "Engine error [" + Utf8ToAnsi(error.what()) + "]" + more,

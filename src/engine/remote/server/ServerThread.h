@@ -22,7 +22,8 @@ public:
     TKarteiServerManager& Server() const { return FServerManager; }
     const TKarteiClient& Client() const { return FClient; }
     const std::shared_ptr<TKarteiSocketWrapper>& Socket() const { return FSocket; }
-    TKarteiLogRecord LogRecord() const; // with client, session and current request, but no user
+    TKarteiLogRecord
+    BuildLogRecord() const; // with client, session and current request, but no user
 
     // Sends a callback. If its type has an answer, waits for it and meanwhile handles the client's
     // requests. A timeout ends the connection, because a late answer would be taken for a request.
@@ -58,7 +59,7 @@ private:
     TReply Dispatch(TKarteiMessage& request, TWaiting waiting);
     TKarteiLockedSession LockOwnSession(std::uint32_t timeout = TKarteiLockedSession::LockTimeout);
 
-    TReply Reply(std::uint16_t resultCode = 0) const;
+    TReply BuildReply(std::uint16_t resultCode = 0) const;
     TReply InvalidRequestReply() const;
     TReply LogErrorAndReply(const std::exception& error, const std::string& data = {});
     void LogError(const std::exception& error, const std::string& user, const std::string& data);

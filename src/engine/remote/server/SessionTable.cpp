@@ -79,7 +79,7 @@ std::vector<TKarteiSessionPtr> TKarteiSessionTable::List(TKarteiPort port) const
     return sessions;
 }
 
-void TKarteiSessionTable::RunIfEmpty(TKarteiPort port, const std::function<void()>& work) {
+void TKarteiSessionTable::RunIfNoSession(TKarteiPort port, const std::function<void()>& work) {
     const std::lock_guard lock(FSection);
     if (List(port).empty()) work();
 }

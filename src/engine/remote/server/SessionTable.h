@@ -54,7 +54,7 @@ public:
     TKarteiSessionPtr Find(TKarteiPort port, int handle) const;
     std::vector<TKarteiSessionPtr> List(TKarteiPort port) const; // in the order of their handles
     // Calls `work` only if the port has no session, and lets none be added meanwhile.
-    void RunIfEmpty(TKarteiPort port, const std::function<void()>& work);
+    void RunIfNoSession(TKarteiPort port, const std::function<void()>& work);
 
 private:
     static constexpr int MaxSessionCount = 4096;

@@ -15,7 +15,7 @@ const std::string_view Keyword = "ENCRYPTED";
 const std::string Mask = "********";
 
 // Returns the position after the first ENCRYPTED, even one inside a text or comment.
-std::size_t FindKeywordEnd(std::string_view text) {
+std::size_t FindPasswordKeywordEnd(std::string_view text) {
     for (std::size_t at = 0; at + Keyword.size() <= text.size(); ++at) {
         if (CompareTextNoCase(text.substr(at, Keyword.size()), Keyword) == 0)
             return at + Keyword.size();
@@ -48,7 +48,7 @@ std::optional<std::string> MaskPasswordTokens(std::string_view sqlText) {
 } // namespace
 
 std::string MaskPasswords(std::string_view sqlText) {
-    const std::size_t end = FindKeywordEnd(sqlText);
+    const std::size_t end = FindPasswordKeywordEnd(sqlText);
     if (end == std::string_view::npos) return std::string(sqlText);
     return MaskPasswordTokens(sqlText).value_or(std::string(sqlText.substr(0, end)) + " " + Mask);
 }
@@ -58,7 +58,7 @@ std::string MaskPasswords(std::string_view sqlText) {
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText) {
     const std::string_view found = "instead found ";
     const std::size_t at = message.find(found);
-    if (at == std::string::npos || FindKeywordEnd(sqlText) == std::string_view::npos)
+    if (at == std::string::npos || FindPasswordKeywordEnd(sqlText) == std::string_view::npos)
         return message;
     const std::size_t start = at + found.size();
     const std::size_t end = std::max(start, std::min(message.rfind(" in "), message.size()));

@@ -92,12 +92,12 @@ void TKarteiServerSocket::Close() {
     FAcceptThread.reset();
     FSocket.Close();
     // Frees the busy threads first: they move to the other lists when their connections end.
-    for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) FreeThreads(*threads);
+    for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) TerminateThreads(*threads);
 }
 
 // Terminates all threads before waiting for the first one, because threads may wait for each
 // other's locks.
-void TKarteiServerSocket::FreeThreads(TThreads& threads) {
+void TKarteiServerSocket::TerminateThreads(TThreads& threads) {
     std::unique_lock lock(FThreadsSection);
     const TThreads ending = std::exchange(threads, {});
     lock.unlock();
@@ -106,7 +106,7 @@ void TKarteiServerSocket::FreeThreads(TThreads& threads) {
 }
 
 void TKarteiServerSocket::AssignClientThread(std::shared_ptr<TKarteiSocketWrapper> socket) {
-    FreeThreads(FEndedThreads);
+    TerminateThreads(FEndedThreads);
     const std::lock_guard lock(FThreadsSection);
     if (std::ssize(FThreads) >= MaxNumThreads) return;
     FThreads.reserve(FThreads.size() + 1); // push_back mustn't throw when the thread is running

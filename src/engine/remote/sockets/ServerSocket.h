@@ -64,7 +64,7 @@ private:
 
     void AssignClientThread(std::shared_ptr<TKarteiSocketWrapper> socket);
     bool KeepForReuse(TKarteiServerClientThread& thread); // false: the thread must end
-    void FreeThreads(TThreads& threads);
+    void TerminateThreads(TThreads& threads);
 
     TKarteiSocketWrapper FSocket;
     std::atomic<int> FPort = 0;

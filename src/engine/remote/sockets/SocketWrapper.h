@@ -61,7 +61,7 @@ public:
 private:
     void Create();
     void Adopt(int socket);
-    int CheckTransfer(std::ptrdiff_t result, const char* api);
+    int CheckTransferOrClose(std::ptrdiff_t result, const char* api);
 
     std::mutex FSocketSection; // so that Shutdown() can't use a handle that is being closed
     int FSocket = -1;

@@ -203,16 +203,17 @@ void TKarteiSocketWrapper::Close() {
 
 int TKarteiSocketWrapper::SendBuffer(const void* buffer, int count) {
     if (!FConnected) return 0;
-    return CheckTransfer(Uninterrupted([&] { return send(FSocket, buffer, count, MSG_NOSIGNAL); }),
-                         "send");
+    return CheckTransferOrClose(
+        Uninterrupted([&] { return send(FSocket, buffer, count, MSG_NOSIGNAL); }), "send");
 }
 
 int TKarteiSocketWrapper::ReceiveBuffer(void* buffer, int count) {
     if (!FConnected) return 0;
-    return CheckTransfer(Uninterrupted([&] { return recv(FSocket, buffer, count, 0); }), "recv");
+    return CheckTransferOrClose(Uninterrupted([&] { return recv(FSocket, buffer, count, 0); }),
+                                "recv");
 }
 
-int TKarteiSocketWrapper::CheckTransfer(std::ptrdiff_t result, const char* api) {
+int TKarteiSocketWrapper::CheckTransferOrClose(std::ptrdiff_t result, const char* api) {
     if (result >= 0) return static_cast<int>(result);
     const int error = errno;
     Close();

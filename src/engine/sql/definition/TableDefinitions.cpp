@@ -63,7 +63,7 @@ public:
 
     TKarteiTableDefinition Table;
     bool Apply(); // returns whether anything has changed
-    TKarteiIndexDefinition MakeIndex(const TKarteiCreateIndex& item);
+    TKarteiIndexDefinition IndexDefinitionFor(const TKarteiCreateIndex& item);
 
 private:
     using TFields = std::vector<TKarteiFieldDefinition>;
@@ -72,8 +72,8 @@ private:
     void InsertField(const TKarteiFieldDefinition& field, std::size_t atPos);
     bool ApplyColumn(const TKarteiCreateField& item);
     void AddColumn(const TKarteiCreateField& item);
-    void ApplyIndex(const TKarteiCreateIndex& item);
-    void ApplyUniqueColumn(const TKarteiCreateIndex& item);
+    void ApplyKeyConstraint(const TKarteiCreateIndex& item);
+    void EnsureUniqueIndex(const TKarteiCreateIndex& item);
     void SetKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item);
     std::uint16_t KeyFieldNum(const TKarteiCreateIndexField& column);
 
@@ -84,7 +84,7 @@ private:
 };
 
 TBuilder::TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table)
-    : Table(std::move(table)), FQuery(query), FVerifier(query.Verifier()) {
+    : Table(std::move(table)), FQuery(query), FVerifier(query.PrepareVerifier()) {
     for (const TKarteiFieldDefinition& field : Table.Fields)
         if (field.FieldNum > FLastFieldNum) FLastFieldNum = field.FieldNum;
     std::erase_if(Table.Fields, [](const TKarteiFieldDefinition& field) { return field.Hidden; });
@@ -95,7 +95,7 @@ bool TBuilder::Apply() {
     for (const auto& item : FQuery.CreateFields) changed |= ApplyColumn(*item);
     for (const auto& item : FQuery.CreateIndexes) {
         if (FSkipped.contains(item->OptionOf)) continue;
-        ApplyIndex(*item);
+        ApplyKeyConstraint(*item);
         changed = true;
     }
     if (!FQuery.TableOptions.TextIndex) return changed;
@@ -157,8 +157,8 @@ void TBuilder::AddColumn(const TKarteiCreateField& item) {
 
 // Indexes
 
-void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
-    if (!item.IndexName.empty()) return ApplyUniqueColumn(item);
+void TBuilder::ApplyKeyConstraint(const TKarteiCreateIndex& item) {
+    if (!item.IndexName.empty()) return EnsureUniqueIndex(item);
     const bool isAutomatic = Table.PrimaryIndex.KeyFieldCount == 1 &&
                              Table.PrimaryIndex.KeyFields[0] == RecordIDFieldNum;
     if (item.Action == aaAdd && !isAutomatic)
@@ -167,13 +167,14 @@ void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
                                    ? "Duplicate primary key not allowed"
                                    : "Cannot REDEFINE an existing primary index using the ADD "
                                      "keyword");
-    Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
+    Table.PrimaryIndex =
+        item.Action == aaDrop ? AutoPrimaryIndexDefinition() : IndexDefinitionFor(item);
 }
 
 // Adds the unique index of a column. If the column already has an index of this name, makes that
 // index unique instead. If another index has this name, the cursor reports the duplicate later.
-void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
-    const TKarteiIndexDefinition index = MakeIndex(item);
+void TBuilder::EnsureUniqueIndex(const TKarteiCreateIndex& item) {
+    const TKarteiIndexDefinition index = IndexDefinitionFor(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {
         if (SameName(old.IndexName, index.IndexName) && old.KeyFieldCount == 1 &&
             old.KeyFields[0] == index.KeyFields[0]) {
@@ -184,7 +185,7 @@ void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
     Table.SecondaryIndexes.push_back(index);
 }
 
-TKarteiIndexDefinition TBuilder::MakeIndex(const TKarteiCreateIndex& item) {
+TKarteiIndexDefinition TBuilder::IndexDefinitionFor(const TKarteiCreateIndex& item) {
     TKarteiIndexDefinition index;
     index.IndexName = item.IndexName;
     index.KeyUnique = item.Unique;
@@ -238,7 +239,7 @@ TKarteiTableDefinition BuildTableDefinition(TKarteiQueryManager& query) {
 
 TKarteiIndexDefinition BuildIndexDefinition(TKarteiQueryManager& query,
                                             const TKarteiCursor& table) {
-    return TBuilder(query, DefinitionOf(table)).MakeIndex(*query.CreateIndexes.front());
+    return TBuilder(query, DefinitionOf(table)).IndexDefinitionFor(*query.CreateIndexes.front());
 }
 
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,

@@ -17,7 +17,7 @@ TKarteiTableStatementRunner::TKarteiTableStatementRunner(TKarteiQueryManager& qu
 
 // Opens the table just for reading, so that other users can work with it.
 template <class TRead>
-auto TKarteiTableStatementRunner::ReadTable(TRead read) {
+auto TKarteiTableStatementRunner::RunWithReadOnlyTable(TRead read) {
     FCursor.Exclusive = false;
     FCursor.SystemOpen = FCursor.ReadOnly = true;
     const TKarteiScopeGuard restore([&] {
@@ -46,9 +46,9 @@ void TKarteiTableStatementRunner::Prepare() {
     if (FQuery.QueryType == sqCreateTable)
         BuildTableDefinition(FQuery);
     else if (FQuery.QueryType == sqCreateIndex)
-        ReadTable([&] { BuildIndexDefinition(FQuery, FCursor); });
+        RunWithReadOnlyTable([&] { BuildIndexDefinition(FQuery, FCursor); });
     else if (FQuery.QueryType == sqAlterTable && !IsSkipped())
-        ReadTable([&] { AlteredTableDefinition(FQuery, FCursor); });
+        RunWithReadOnlyTable([&] { AlteredTableDefinition(FQuery, FCursor); });
 }
 
 bool TKarteiTableStatementRunner::Execute() {
@@ -101,7 +101,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
 }
 
 void TKarteiTableStatementRunner::ExecuteAlterTable() {
-    auto definition = ReadTable([&] { return AlteredTableDefinition(FQuery, FCursor); });
+    auto definition = RunWithReadOnlyTable([&] { return AlteredTableDefinition(FQuery, FCursor); });
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
@@ -112,7 +112,8 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
 
 void TKarteiTableStatementRunner::ExecuteCreateIndex() {
     const std::string name = FQuery.CreateIndexes.front()->IndexName.substr(0, MaxNameLength);
-    if (FQuery.OnlyIfNotExists && ReadTable([&] { return FCursor.IndexExists(name); })) return;
+    if (FQuery.OnlyIfNotExists && RunWithReadOnlyTable([&] { return FCursor.IndexExists(name); }))
+        return;
     CommitAndOpen();
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
@@ -125,7 +126,7 @@ void TKarteiTableStatementRunner::ExecuteDropIndex() {
     const auto exists = [&] {
         return name.empty() ? !FCursor.AutoPrimaryIndex() : FCursor.IndexExists(name);
     };
-    if (FQuery.OnlyIfExists && !ReadTable(exists)) return;
+    if (FQuery.OnlyIfExists && !RunWithReadOnlyTable(exists)) return;
     CommitAndOpen();
     FCursor.DeleteIndex(name);
 }

@@ -20,7 +20,7 @@ public:
 private:
     bool IsSkipped() const;
     template <class TRead>
-    auto ReadTable(TRead read);
+    auto RunWithReadOnlyTable(TRead read);
     void CommitAndOpen();
 
     void ExecuteOperation();

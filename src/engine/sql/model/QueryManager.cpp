@@ -100,14 +100,14 @@ TKarteiDatabaseManager& TKarteiQueryManager::Database() const {
     return Statement.Database();
 }
 
-TKarteiExprVerifier& TKarteiQueryManager::Verifier() {
+TKarteiExprVerifier& TKarteiQueryManager::PrepareVerifier() {
     TKarteiExprVerifier& verifier = Statement.Verifier;
     verifier.ErrorContext = ErrorContext;
-    verifier.OnAddExtraTable = [this](std::string_view name) { return &AddExtraTable(name); };
+    verifier.OnAddExtraTable = [this](std::string_view name) { return &EnsureExtraTable(name); };
     return verifier;
 }
 
-TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view reference) {
+TKarteiSourceTable& TKarteiQueryManager::EnsureExtraTable(std::string_view reference) {
     auto added = std::make_unique<TKarteiSourceTable>(*this, reference);
     for (const auto& table : ExtraTables)
         if (table->Location.IsSameTable(added->Location)) return *table;

@@ -126,7 +126,7 @@ public:
     TKarteiDatabaseManager& Database() const; // the statement's
     // Sets the statement's verifier up for this query: errors name the query, and tables in
     // LASTAUTOINC() are added to ExtraTables.
-    TKarteiExprVerifier& Verifier();
+    TKarteiExprVerifier& PrepareVerifier();
     TKarteiSourceTable& MasterSourceTable() const { return *SourceTables.front(); }
     // Creates a closed cursor for ResultTableName or, if that is empty, for a new temporary table.
     TKarteiCursor& CreateResultCursor();
@@ -139,7 +139,7 @@ public:
 
 private:
     bool HasSmallSources() const;
-    TKarteiSourceTable& AddExtraTable(std::string_view reference);
+    TKarteiSourceTable& EnsureExtraTable(std::string_view reference);
     void AddPlanHeader() const;
     void AddPlanFooter() const;
 

@@ -85,14 +85,14 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
         field.OnlyIfExists = SkipWords("IF", {"EXISTS"});
     ParseColumnDefinition(field, action == aaAdd);
     if (action == aaDrop) return;
-    if (action == aaRedefine) ParseNewColumn(field);
+    if (action == aaRedefine) ParseNewNameAndType(field);
     if (FParser.SkipSymbol("AT")) field.AtPos = ParseUInt16();
     ParseColumnOptions(field);
 }
 
 // Parses the new name and type in "REDEFINE old new TYPE". The type is required, so that a misspelt
 // type isn't taken for a new name.
-void TKarteiStatementParser::ParseNewColumn(TKarteiCreateField& field) {
+void TKarteiStatementParser::ParseNewNameAndType(TKarteiCreateField& field) {
     if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
         IsTokenOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",
                       "DEFAULT",  "MIN",         "MINIMUM",   "MAX",      "MAXIMUM", "CHARCASE",

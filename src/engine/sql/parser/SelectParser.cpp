@@ -26,7 +26,8 @@ void TKarteiStatementParser::ParseSelect() {
     ParseSelectOptions();
     if (FUsingParentheses) FParser.ErrorIfNotSkipToken(')');
     if (isFirst && FQuery.OrderByFields.empty()) ParseMergeQueries();
-    if (FQuery.SubSelectType == stSubSelect && FQuery.OrderByFields.empty()) AddImpliedOrder();
+    if (FQuery.SubSelectType == stSubSelect && FQuery.OrderByFields.empty())
+        AddOrderByFirstColumn();
 }
 
 // Parses SELECT @@IDENTITY. It can't be an inner query, because it has no column.
@@ -91,7 +92,7 @@ void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* 
 }
 
 // Adds "ORDER BY 1", so that the values that IN looks up have an index.
-void TKarteiStatementParser::AddImpliedOrder() {
+void TKarteiStatementParser::AddOrderByFirstColumn() {
     FQuery.AutoOrderedResult = true;
     TKarteiOrderByField& field = AddItem(FQuery.OrderByFields);
     field.FieldNum = 1;

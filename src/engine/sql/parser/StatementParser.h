@@ -69,7 +69,7 @@ private:
     void ParseHavingClause();
     void ParseOrderByClause();
     void ParseColumnOrNumber(TKarteiColumnItem& item, bool* descending);
-    void AddImpliedOrder();
+    void AddOrderByFirstColumn();
     void ParseSelectOptions();
     void ParseMergeQueries();
 
@@ -92,7 +92,7 @@ private:
     void ParseCreateIndex();
     void ParseAlterTable();
     void ParseAlterAction(TKarteiAlterAction action);
-    void ParseNewColumn(TKarteiCreateField& field);
+    void ParseNewNameAndType(TKarteiCreateField& field);
     void ParseColumnDefinition(TKarteiCreateField& field, bool typeRequired);
     void ParseDataType(TKarteiCreateField& field, bool typeRequired);
     void ParseColumnOptions(TKarteiCreateField& field);

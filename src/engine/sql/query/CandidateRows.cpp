@@ -103,12 +103,12 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
 // loop has moved to another row.
 
 bool TKarteiCandidateRows::NextCandidateRow() {
-    return StepMembers(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),
-                       std::exchange(FIsFirst, false));
+    return StepNestedLoops(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),
+                           std::exchange(FIsFirst, false));
 }
 
-bool TKarteiCandidateRows::StepMembers(std::vector<TLoop>& loops, std::size_t position,
-                                       bool isFirst) {
+bool TKarteiCandidateRows::StepNestedLoops(std::vector<TLoop>& loops, std::size_t position,
+                                           bool isFirst) {
     for (;;) {
         isFirst = Step(loops[position], isFirst);
         if (isFirst ? ++position == loops.size() : position-- == 0) return isFirst;
@@ -137,8 +137,9 @@ bool TKarteiCandidateRows::StepTable(TLoop& loop, bool isFirst) {
 // Moves to the next row of a group of joined tables. If an outer join finds none, the group has one
 // blank row.
 bool TKarteiCandidateRows::StepGroup(TLoop& loop, bool isFirst) {
-    if (!isFirst) return !loop.IsBlank && StepMembers(loop.Members, loop.Members.size() - 1, false);
-    loop.IsBlank = !StepMembers(loop.Members, 0, true);
+    if (!isFirst)
+        return !loop.IsBlank && StepNestedLoops(loop.Members, loop.Members.size() - 1, false);
+    loop.IsBlank = !StepNestedLoops(loop.Members, 0, true);
     if (loop.IsBlank) SetBlank(loop);
     return true;
 }

@@ -43,7 +43,7 @@ private:
     TLoop BuildLoop(const TKarteiJoin& join);
     void BuildJoinFilter(const TKarteiJoin& join, TLoop& loop);
 
-    bool StepMembers(std::vector<TLoop>& loops, std::size_t position, bool isFirst);
+    bool StepNestedLoops(std::vector<TLoop>& loops, std::size_t position, bool isFirst);
     bool Step(TLoop& loop, bool isFirst);
     bool StepTable(TLoop& loop, bool isFirst);
     bool StepGroup(TLoop& loop, bool isFirst);

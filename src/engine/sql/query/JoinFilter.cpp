@@ -11,12 +11,12 @@ static bool UsesTargetAndOthers(const TKarteiExprToken& token, const TKarteiTabl
     return (tables & target).any() && tables != target;
 }
 
-static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& target) {
+static bool CanRewriteAsFilter(const TKarteiExprToken& token, const TKarteiTableSet& target) {
     if (!UsesTargetAndOthers(token, target)) return true;
     const TKarteiExprToken* const left = token.LeftExpToken.get();
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
-        return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
+        return CanRewriteAsFilter(*left, target) && (!right || CanRewriteAsFilter(*right, target));
     // A filter can't compare a boolean with a number: all numbers except 0 equal TRUE, and they
     // aren't a single range of keys.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
@@ -27,7 +27,7 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
 bool TKarteiJoinFilter::CanFilter(const TKarteiQuerySources& sources,
                                   const TKarteiSourceTable& target,
                                   const TKarteiExprToken& condition) {
-    return CanRewrite(condition, TableSetOf(target)) &&
+    return CanRewriteAsFilter(condition, TableSetOf(target)) &&
            FilterComparesLikeQuery(sources, target, condition);
 }
 

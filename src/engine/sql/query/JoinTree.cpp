@@ -85,7 +85,7 @@ private:
     using TMembers = std::vector<TKarteiJoin>;
 
     TMembers::iterator ChooseNext(TMembers& waiting, const TKarteiJoin& group) const;
-    void AssignConditions(TKarteiJoin& member, TKarteiJoin& group) const;
+    void MoveConditionsTo(TKarteiJoin& member, TKarteiJoin& group) const;
     void SetSourceTableAndJoinType(TKarteiJoin& join) const;
 
     const TKarteiQuerySources& FSources;
@@ -103,7 +103,7 @@ void TArrangement::Arrange(TKarteiJoin& group) {
         waiting.erase(next);
         if (!member.TargetTable) Arrange(member);
         FPlaced |= member.Tables;
-        AssignConditions(member, group);
+        MoveConditionsTo(member, group);
         if (!member.TargetTable) continue;
         SetSourceTableAndJoinType(member);
         if (isOuter && group.Members.size() == 1) member.JoinType = jtLeftOuter;
@@ -132,7 +132,7 @@ TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
     });
 }
 
-void TArrangement::AssignConditions(TKarteiJoin& member, TKarteiJoin& group) const {
+void TArrangement::MoveConditionsTo(TKarteiJoin& member, TKarteiJoin& group) const {
     std::erase_if(group.Conditions, [&](const TKarteiJoin::TCondition& condition) {
         if (!IsSubset(condition.Tables, FPlaced)) return false;
         if (!condition.Joins || !member.TargetTable)
@@ -189,12 +189,13 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
     const TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiSourceTable* const source = FindJoinSourceTable(*join.JoinTokens, target);
     if (!source)
-        FSources.Verifier().GeneralError(*join.JoinTokens, "JOIN clause expression for table " +
-                                                               target.AliasName + " is invalid");
+        FSources.PrepareVerifier().GeneralError(*join.JoinTokens,
+                                                "JOIN clause expression for table " +
+                                                    target.AliasName + " is invalid");
     if (!IsSubset(TablesOf(*join.JoinTokens), FDeclared.Tables | TableSetOf(target)))
-        FSources.Verifier().GeneralError(*join.JoinTokens,
-                                         "Table correlation name " + source->AliasName +
-                                             " in JOIN clause expression is invalid");
+        FSources.PrepareVerifier().GeneralError(*join.JoinTokens,
+                                                "Table correlation name " + source->AliasName +
+                                                    " in JOIN clause expression is invalid");
 }
 
 // A RIGHT JOIN reads the table after JOIN first. The tables before it become a group, whose fields
@@ -204,9 +205,9 @@ void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join)
     const TKarteiTableSet fixedTables =
         FQuery.QueryType == sqSelect ? TKarteiTableSet() : TablesLinkedToMaster(join);
     if ((fixedTables & TableSetOf(target)).any())
-        FSources.Verifier().GeneralError(target.Line, target.Column,
-                                         target.TableName() +
-                                             " table cannot be the target of a RIGHT OUTER JOIN");
+        FSources.PrepareVerifier().GeneralError(
+            target.Line, target.Column,
+            target.TableName() + " table cannot be the target of a RIGHT OUTER JOIN");
 
     TKarteiJoin before = std::exchange(FDeclared, {});
     TKarteiJoin group;

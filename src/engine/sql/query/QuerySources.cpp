@@ -54,14 +54,14 @@ bool TKarteiQuerySources::ResolveQueryField(TKarteiExprToken& column) const {
     return true;
 }
 
-TKarteiExprVerifier& TKarteiQuerySources::Verifier() const {
-    TKarteiExprVerifier& verifier = Query.Verifier();
+TKarteiExprVerifier& TKarteiQuerySources::PrepareVerifier() const {
+    TKarteiExprVerifier& verifier = Query.PrepareVerifier();
     verifier.OnVerifyField = [this](TKarteiExprToken& column) { return ResolveQueryField(column); };
     return verifier;
 }
 
 void TKarteiQuerySources::VerifyConditions(bool setupParameters) const {
-    TKarteiExprVerifier& verifier = Verifier();
+    TKarteiExprVerifier& verifier = PrepareVerifier();
     const auto verify = [&](TKarteiExprTokenPtr& condition) {
         verifier.VerifyExpression(condition, true, true, setupParameters);
         verifier.CheckTypes(*condition, *LeftOperandRule(eoAND), true);

@@ -32,7 +32,7 @@ public:
     TKarteiSourceTable* FindSourceField(std::string_view aliasName,
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
-    TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
+    TKarteiExprVerifier& PrepareVerifier() const; // which finds columns in these tables
     // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
     // parameters their types. When the parameters have values, call this again without
     // setupParameters, since values can change the types of expressions.

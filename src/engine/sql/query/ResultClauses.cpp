@@ -29,7 +29,7 @@ const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
 template <class TItem>
 void ResolveKeyColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns,
                        const TKarteiItems<TItem>& items, const std::string& clause, int limit) {
-    const TKarteiExprVerifier& verifier = query.Verifier();
+    const TKarteiExprVerifier& verifier = query.PrepareVerifier();
     if (std::ssize(items) > limit)
         RaiseTooManyColumns(verifier, *items[limit]->ExpressionTokens, clause, limit);
     for (const auto& item : items) {
@@ -48,7 +48,7 @@ void ResolveKeyColumns(TKarteiQueryManager& query, const TKarteiResultColumns& c
 
 void ResolveHavingAggregates(const TKarteiQuerySources& sources,
                              const TKarteiResultColumns& columns) {
-    TKarteiExprVerifier& verifier = sources.Verifier();
+    TKarteiExprVerifier& verifier = sources.PrepareVerifier();
     for (TKarteiExprToken* call : AggregateCalls(*sources.Query.HavingExpressionTokens)) {
         TKarteiExprTokenPtr verified = CopyExprTokens(call);
         verifier.VerifyExpression(verified, false, true, false);
@@ -88,7 +88,7 @@ void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (column.IsAggregate() || column.Item.IsAggregateExpression)
-            query.Verifier().ExpectedExpressionError(
+            query.PrepareVerifier().ExpectedExpressionError(
                 *item->ExpressionTokens, item->FieldName.empty() ? "column number" : "column name");
     }
 }
@@ -96,7 +96,7 @@ void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
 void VerifyDistinctColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
     for (const TKarteiResultColumn& column : columns) {
         if (column.Field.DataType == dtBlob)
-            query.Verifier().GeneralError(column.Value(), "Invalid DISTINCT BLOB column");
+            query.PrepareVerifier().GeneralError(column.Value(), "Invalid DISTINCT BLOB column");
     }
 }
 
@@ -104,7 +104,7 @@ void VerifyHavingCondition(const TKarteiQuerySources& sources,
                            const TKarteiResultColumns& columns) {
     ResolveHavingAggregates(sources, columns);
     TKarteiExprTokenPtr& having = sources.Query.HavingExpressionTokens;
-    TKarteiExprVerifier& verifier = sources.Query.Verifier();
+    TKarteiExprVerifier& verifier = sources.Query.PrepareVerifier();
     verifier.OnVerifyField = [&](TKarteiExprToken& token) {
         return ResolveResultField(columns, token);
     };

@@ -114,9 +114,9 @@ TKarteiFieldDefinition FieldForValue(const TKarteiExprToken& value) {
 class TSelectList {
 public:
     explicit TSelectList(const TKarteiQuerySources& sources)
-        : FSources(sources), FQuery(sources.Query), FVerifier(sources.Verifier()) {}
+        : FSources(sources), FQuery(sources.Query), FVerifier(sources.PrepareVerifier()) {}
 
-    TKarteiResultColumns Verify();
+    TKarteiResultColumns BuildAndCheckColumns();
 
 private:
     void ExpandAllColumns();
@@ -126,7 +126,7 @@ private:
     void CheckValue(const TKarteiResultColumn& column) const;
     void ReplaceAggregatesByFields() const;
     void CheckGrouping() const;
-    void CheckAndFitMergeQuery(const TKarteiQueryManager& other);
+    void CheckAndFitToMergeQuery(const TKarteiQueryManager& other);
     void CheckColumnCount(const TKarteiQueryManager& other) const;
 
     const TKarteiQuerySources& FSources;
@@ -136,7 +136,7 @@ private:
     TKarteiResultColumns FColumns;
 };
 
-TKarteiResultColumns TSelectList::Verify() {
+TKarteiResultColumns TSelectList::BuildAndCheckColumns() {
     ExpandAllColumns();
     for (const auto& item : FQuery.ResultFields) AddColumn(*item);
     CheckGrouping();
@@ -144,7 +144,7 @@ TKarteiResultColumns TSelectList::Verify() {
     if (FQuery.SubSelectType == stSubSelect && FColumns.size() > 1)
         FVerifier.GeneralError(*FColumns[1].Item.ExpressionTokens,
                                "The number of columns in an IN sub-query cannot be more than 1");
-    for (const auto& other : FQuery.MergeQueries) CheckAndFitMergeQuery(*other);
+    for (const auto& other : FQuery.MergeQueries) CheckAndFitToMergeQuery(*other);
     return std::move(FColumns);
 }
 
@@ -236,13 +236,13 @@ void TSelectList::ReplaceAggregatesByFields() const {
     }
 }
 
-std::size_t VisibleCount(const TKarteiQueryManager& query) {
+std::size_t VisibleColumnCount(const TKarteiQueryManager& query) {
     return static_cast<std::size_t>(
         std::ranges::count(query.ResultFields, false, &TKarteiResultField::IsHidden));
 }
 
 void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
-    const std::size_t count = VisibleCount(FQuery), otherCount = VisibleCount(other);
+    const std::size_t count = VisibleColumnCount(FQuery), otherCount = VisibleColumnCount(other);
     if (count == otherCount) return;
     FVerifier.GeneralError(*other.ResultFields[std::min(count, otherCount - 1)]->ExpressionTokens,
                            "The number of columns in queries involved in a UNION, INTERSECT, or "
@@ -251,7 +251,7 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
 
 // Checks the columns of a query after UNION, INTERSECT or EXCEPT. Enlarges the fields in FColumns
 // for its values.
-void TSelectList::CheckAndFitMergeQuery(const TKarteiQueryManager& other) {
+void TSelectList::CheckAndFitToMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;
     for (TKarteiResultColumn& column : FColumns) {
@@ -282,7 +282,7 @@ void TSelectList::CheckAndFitMergeQuery(const TKarteiQueryManager& other) {
 } // namespace
 
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources) {
-    return TSelectList(sources).Verify();
+    return TSelectList(sources).BuildAndCheckColumns();
 }
 
 } // namespace kartei

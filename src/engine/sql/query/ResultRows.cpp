@@ -58,7 +58,7 @@ bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
 }
 
 // Never stores more rows than TOP allows. Of equal rows, the first ones stay.
-bool TKarteiResultRows::StoreRow() {
+bool TKarteiResultRows::AppendRowIfInTop() {
     const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
     if (isFull && !FTable.ComesBeforeLast(FRow)) return false;
     CopySourceFields(true);
@@ -83,7 +83,7 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areIn
     for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
         BuildRow();
-        StoreRow();
+        AppendRowIfInTop();
     }
     buildIndexes.Run();
 }
@@ -98,7 +98,7 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
         BuildRow();
-        if (!stored.Contains(values) && StoreRow()) stored.Add(values);
+        if (!stored.Contains(values) && AppendRowIfInTop()) stored.Add(values);
     }
     buildIndexes.Run();
 }
@@ -123,12 +123,12 @@ void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
         }
     }
     if (FProgress.Cancelled()) return;
-    FinishGroups();
+    FinishAndFilterGroups();
     CutToRowLimits();
 }
 
 // Computes averages first: the order of the running sums may depend on them.
-void TKarteiResultRows::FinishGroups() {
+void TKarteiResultRows::FinishAndFilterGroups() {
     if (FAggregates.NeedsFinishing()) {
         FTable.ForEachRow([&](int number, TRow& group) {
             FAggregates.FinishGroupRow(group);
@@ -169,7 +169,7 @@ void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     CutToRowLimits();
 }
 
-void TKarteiResultRows::GenerateSimpleFunctionRow() {
+void TKarteiResultRows::GenerateMinMaxOrCountRow() {
     const TKarteiResultColumn& column = FColumns.front();
     TKarteiCursor& source = column.SourceTable->Cursor();
     if (column.CountsAll()) {

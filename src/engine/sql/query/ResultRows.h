@@ -19,7 +19,7 @@ public:
     void GenerateSingleGroupedRow(TKarteiCandidateRows& rows);
     // Computes COUNT(*) from the only table's number of records, MIN and MAX from the first or last
     // record of the active index.
-    void GenerateSimpleFunctionRow();
+    void GenerateMinMaxOrCountRow();
     void GenerateIdentityRow();
 
 private:
@@ -29,9 +29,9 @@ private:
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
     void CopySourceFields(bool onlyBlobs);
-    bool StoreRow();
+    bool AppendRowIfInTop();
     auto BuildIndexesAtEnd();
-    void FinishGroups();
+    void FinishAndFilterGroups();
     void CutToRowLimits();
 
     TKarteiQuerySources& FSources;

@@ -45,7 +45,7 @@ void AddHelperFields(TKarteiQueryManager& query, TKarteiResultColumns& columns,
                      TKarteiTableDefinition& table) {
     const auto add = [&](const char* name, TKarteiDataType type, const TKarteiResultColumn& user) {
         if (table.Fields.size() == MaxFieldCount)
-            RaiseTooManyColumns(query.Verifier(), *user.Item.ExpressionTokens);
+            RaiseTooManyColumns(query.PrepareVerifier(), *user.Item.ExpressionTokens);
         TKarteiFieldDefinition& field = AddField(table, type);
         field.FieldName = name + std::to_string(field.FieldNum);
         field.Hidden = true;

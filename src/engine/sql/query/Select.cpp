@@ -20,7 +20,7 @@ void TKarteiSelect::Prepare() {
     FSources.OpenSourceTables();
     FColumns = VerifyResultColumns(FSources);
     if (FQuery.HavingExpressionTokens && FQuery.GroupByFields.empty())
-        FQuery.Verifier().GeneralError(
+        FQuery.PrepareVerifier().GeneralError(
             *FQuery.HavingExpressionTokens,
             "A GROUP BY clause must exist in order to use the HAVING clause");
     FShape = ResultShape();
@@ -76,7 +76,7 @@ void TKarteiSelect::PrepareCannedResult() {
     // order only helps TOP, which can then stop early.
     if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
         FOrderByIndexPos.reset();
-    FSimpleFunctionIndexPos = FindSimpleFunctionIndex();
+    FSimpleFunctionIndexPos = FindMinMaxOrCountIndex();
     if (FQuery.HavingExpressionTokens) VerifyHavingCondition(FSources, FColumns);
     if (FShape == shGroupedRows) VerifyGroupByColumns(FQuery, FColumns);
     if (FShape == shDistinctRows) VerifyDistinctColumns(FQuery, FColumns);
@@ -86,7 +86,7 @@ void TKarteiSelect::PrepareCannedResult() {
 
 // Returns the index that gives COUNT(*), MIN or MAX. For MIN and MAX it must begin with their
 // column.
-std::optional<int> TKarteiSelect::FindSimpleFunctionIndex() const {
+std::optional<int> TKarteiSelect::FindMinMaxOrCountIndex() const {
     const TKarteiCursor& cursor = FDriver->Cursor();
     if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
         !FQuery.SubQueries.empty() || cursor.LocaleID() != FSources.LocaleID())
@@ -154,7 +154,7 @@ void TKarteiSelect::GenerateRows(TKarteiQueryProgress& progress) {
         FSimpleFunctionIndexPos.value_or(FOrderByIndexPos.value_or(NaturalOrderPos)));
     if (FSimpleFunctionIndexPos) {
         ApplyWhereAsFilter(true);
-        return result.GenerateSimpleFunctionRow();
+        return result.GenerateMinMaxOrCountRow();
     }
     TKarteiCandidateRows rows(FSources, progress, FOrderByIndexPos.has_value());
     switch (FShape) {

@@ -27,7 +27,7 @@ public:
 private:
     TKarteiResultShape ResultShape() const;
     bool CanUseLiveResult() const;
-    std::optional<int> FindSimpleFunctionIndex() const;
+    std::optional<int> FindMinMaxOrCountIndex() const;
     void PrepareLiveResult();
     void PrepareCannedResult();
     void CreateResultTable();
@@ -39,7 +39,7 @@ private:
 
     void AddLivePlan() const;
     void AddCannedPlan() const;
-    void AddShapePlan() const;
+    void AddResultShapePlan() const;
     void AddOrderPlan() const;
     void AddDriverIndexPlan() const;
 

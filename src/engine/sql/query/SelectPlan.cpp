@@ -31,7 +31,7 @@ void TKarteiSelect::AddCannedPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     AddPlanSection(plan, SectionTitle);
     AddPlanParagraph(plan, "Result set will be canned");
-    AddShapePlan();
+    AddResultShapePlan();
     AddOrderPlan();
     if (!FQuery.MergeQueries.empty())
         AddPlanParagraph(plan, "Result set will be merged with another result set by the UNION, "
@@ -39,7 +39,7 @@ void TKarteiSelect::AddCannedPlan() const {
                                "a temporary index");
 }
 
-void TKarteiSelect::AddShapePlan() const {
+void TKarteiSelect::AddResultShapePlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     switch (FShape) {
     case shSingleRow:

@@ -36,7 +36,7 @@ static void ExpandAllUpdateColumns(TKarteiQueryManager& query, const TKarteiExpr
 
 void VerifyUpdateColumns(const TKarteiQuerySources& sources) {
     TKarteiQueryManager& query = sources.Query;
-    const TKarteiExprVerifier& verifier = query.Verifier();
+    const TKarteiExprVerifier& verifier = query.PrepareVerifier();
     for (auto& field : std::exchange(query.UpdateFields, {})) {
         TKarteiExprToken& column = *field->ExpressionTokens;
         const bool isStar = field->FieldName == "*";
@@ -64,7 +64,7 @@ void VerifyUpdateColumns(const TKarteiQuerySources& sources) {
 
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters) {
     TKarteiQueryManager& query = sources.Query;
-    TKarteiExprVerifier& verifier = sources.Verifier();
+    TKarteiExprVerifier& verifier = sources.PrepareVerifier();
     // An INSERT's values can't contain columns: the new record has no values yet.
     if (query.QueryType == sqInsert)
         verifier.OnVerifyField = [](TKarteiExprToken&) { return false; };

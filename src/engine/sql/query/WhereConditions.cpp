@@ -9,7 +9,7 @@ namespace kartei {
 
 // Returns whether `table` is a second use of the table that the statement changes. A filter on it
 // would have to be rebuilt after every changed row.
-static bool IsTargetOfChange(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
+static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
            table.Location.IsSameTable(target.Location);
@@ -23,7 +23,7 @@ TKarteiWhereConditions::TKarteiWhereConditions(const TKarteiQuerySources& source
         PutColumnsLeft(*tokens);
         TKarteiExprTokenPtr prepared = PrepareCondition(sources, *tokens);
         const bool canBeFilter = FilterComparesLikeQuery(sources, *table, *tokens) &&
-                                 !IsTargetOfChange(sources.Query, *table);
+                                 !IsSecondUseOfTarget(sources.Query, *table);
         const TKarteiOptimizeLevel level =
             canBeFilter ? GetExpressionOptimizeLevel(table->Cursor(), *prepared, false) : olNone;
         FConditions.push_back({*table, std::move(tokens), std::move(prepared), canBeFilter, level});
@@ -49,7 +49,7 @@ void TKarteiWhereConditions::AddWherePlanHeader(bool optimizedOnly) const {
 
 void TKarteiWhereConditions::ApplyAsFilter(bool optimizedOnly) {
     AddWherePlanHeader(optimizedOnly);
-    for (TCondition& condition : FConditions) TryFilter(condition);
+    for (TCondition& condition : FConditions) FilterIfCheap(condition);
 }
 
 void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
@@ -70,7 +70,7 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                                      table + " being the target of an OUTER join");
     }
     const bool isWorthwhile = condition.Level != olNone || FSources.Query.JoinedResult;
-    if (condition.CanBeFilter && isWorthwhile && TryFilter(condition)) return;
+    if (condition.CanBeFilter && isWorthwhile && FilterIfCheap(condition)) return;
     AddPlanExpression(plan, *condition.Tokens,
                       "is UN-OPTIMIZED and will be applied to each candidate row in the " + table +
                           " as the result set is generated");
@@ -78,7 +78,7 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
 
 // Makes the condition a filter of its table's cursor. Returns false if testing it row by row is
 // better: no index supports it, and the filter would cost more than all filters so far.
-bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
+bool TKarteiWhereConditions::FilterIfCheap(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));
     const TKarteiExpressionFilter& filter = ConditionFilter(cursor, handle);

@@ -28,14 +28,14 @@ private:
     struct TCondition {
         TKarteiSourceTable& Table;
         TKarteiExprTokenPtr Tokens;   // for the plan
-        TKarteiExprTokenPtr Prepared; // nullptr after TryFilter() or ExtractScanConditions()
+        TKarteiExprTokenPtr Prepared; // nullptr after FilterIfCheap() or ExtractScanConditions()
         bool CanBeFilter = false;
         TKarteiOptimizeLevel Level = olNone;
     };
 
     void AddWherePlanHeader(bool optimizedOnly) const;
     void ApplyWhereCondition(TCondition& condition);
-    bool TryFilter(TCondition& condition);
+    bool FilterIfCheap(TCondition& condition);
 
     const TKarteiQuerySources& FSources;
     const TKarteiJoinTree& FTree;

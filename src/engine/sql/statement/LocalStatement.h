@@ -36,7 +36,7 @@ public:
 
     // For the queries
 
-    TKarteiExprVerifier Verifier; // see TKarteiQueryManager::Verifier
+    TKarteiExprVerifier Verifier; // see TKarteiQueryManager::PrepareVerifier
     TKarteiPlan Plan;
     const std::string& SQLText() const { return FParser.GetExpression(); }
     bool DoProgress(int percentDone) const; // returns whether the user cancels

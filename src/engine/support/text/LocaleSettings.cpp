@@ -61,7 +61,7 @@ std::u16string DateFormat(std::u16string_view pattern) {
     return format;
 }
 
-std::u16string Separator(std::u16string_view pattern) {
+std::u16string FindPatternSeparator(std::u16string_view pattern) {
     const auto found = std::find_if_not(pattern.begin(), pattern.end(), IsPatternLetter);
     return found == pattern.end() ? std::u16string() : std::u16string(1, *found);
 }
@@ -78,14 +78,14 @@ void SetNames(std::array<std::string, Count>& names, const UDateFormat* format,
     }
 }
 
-void ReadDates(TKarteiLocaleSettings& settings, const std::string& locale) {
+void ReadDateAndTimeFormats(TKarteiLocaleSettings& settings, const std::string& locale) {
     const std::u16string shortDate = Pattern(locale, UDAT_NONE, UDAT_SHORT);
     SetUnlessEmpty(settings.ShortDateFormat, DateFormat(shortDate));
-    SetUnlessEmpty(settings.DateSeparator, Separator(shortDate));
+    SetUnlessEmpty(settings.DateSeparator, FindPatternSeparator(shortDate));
     SetUnlessEmpty(settings.LongDateFormat, DateFormat(Pattern(locale, UDAT_NONE, UDAT_FULL)));
 
     const std::u16string time = Pattern(locale, UDAT_SHORT, UDAT_NONE);
-    SetUnlessEmpty(settings.TimeSeparator, Separator(time));
+    SetUnlessEmpty(settings.TimeSeparator, FindPatternSeparator(time));
     const bool twelveHours = time.find_first_of(u"hK") != std::u16string::npos;
     const bool leadingZero =
         time.find(u"HH") != std::u16string::npos || time.find(u"hh") != std::u16string::npos;
@@ -149,7 +149,7 @@ TKarteiLocaleSettings GetDefaultLocaleSettings(int localeID) {
                              "Thursday", "Friday", "Saturday"};
     const std::string locale = ICULocaleName(localeID);
     if (!locale.empty()) {
-        ReadDates(settings, locale);
+        ReadDateAndTimeFormats(settings, locale);
         ReadNumberFormats(settings, locale);
     }
     return settings;

@@ -113,7 +113,7 @@ const TCodePage& CodePage(int number) {
     return *last;
 }
 
-const TLetterOrder& FindLetterOrder(int locale) {
+const TLetterOrder& LetterOrderOf(int locale) {
     struct TLast {
         int Locale = 0;
         const TLetterOrder* Order = nullptr;
@@ -174,11 +174,11 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     }
     if (!locale) return caseInsensitive ? CompareTextNoCase(a, b) : Sign(a <=> b);
 
-    return FindLetterOrder(locale).Compare(a, b, caseInsensitive);
+    return LetterOrderOf(locale).Compare(a, b, caseInsensitive);
 }
 
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes) {
-    return FindLetterOrder(locale).MakeSortBytes(text, bytes);
+    return LetterOrderOf(locale).MakeSortBytes(text, bytes);
 }
 
 int CompareCharLocale(int locale, char a, char b) {

@@ -57,7 +57,7 @@ const TKarteiLocale* FindLocale(TCondition condition) {
     return found == locales.end() ? nullptr : &*found;
 }
 
-const TKarteiLocale* FindByName(std::string_view name) {
+const TKarteiLocale* FindLocaleByName(std::string_view name) {
     return FindLocale([&](const TKarteiLocale& locale) { return SameName(locale.Name, name); });
 }
 
@@ -69,11 +69,11 @@ const std::vector<TKarteiLocale>& GetLocales() {
 }
 
 bool IsValidLocaleConstant(std::string_view name) {
-    return FindByName(name) != nullptr;
+    return FindLocaleByName(name) != nullptr;
 }
 
 int ConvertLocaleConstantToID(std::string_view name) {
-    const TKarteiLocale* locale = FindByName(name);
+    const TKarteiLocale* locale = FindLocaleByName(name);
     return locale ? locale->ID : 0;
 }
 

@@ -25,7 +25,7 @@ std::string Padded(int value, std::size_t length) {
 }
 
 // Accepts only decimal digits, and numbers up to 9999.
-bool TryParseDigits(std::string_view text, int& value) {
+bool TryParseDateTimePart(std::string_view text, int& value) {
     std::int64_t number;
     if (text.empty() || !IsDigitChar(text[0]) || !TryTextToInt(text, number) || number > 9999) {
         return false;
@@ -34,14 +34,14 @@ bool TryParseDigits(std::string_view text, int& value) {
     return true;
 }
 
-bool ReadDate(std::string_view text, TKarteiDateTime& value) {
+bool TryParseAnsiDate(std::string_view text, TKarteiDateTime& value) {
     const std::size_t first = text.find('-');
     const std::size_t second = text.find('-', first + 1);
     if (first == std::string_view::npos || second == std::string_view::npos) return false;
     TKarteiDate date;
-    return TryParseDigits(text.substr(0, first), date.Year) &&
-           TryParseDigits(text.substr(first + 1, second - first - 1), date.Month) &&
-           TryParseDigits(text.substr(second + 1), date.Day) && TryEncodeDate(date, value);
+    return TryParseDateTimePart(text.substr(0, first), date.Year) &&
+           TryParseDateTimePart(text.substr(first + 1, second - first - 1), date.Month) &&
+           TryParseDateTimePart(text.substr(second + 1), date.Day) && TryEncodeDate(date, value);
 }
 
 bool RemoveTwoLetterWord(std::string& text, const char* upperWord) {
@@ -53,7 +53,7 @@ bool RemoveTwoLetterWord(std::string& text, const char* upperWord) {
     return true;
 }
 
-bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
+bool TryParseAnsiTime(std::string_view timeText, TKarteiDateTime& value) {
     std::string text(timeText);
     const bool morning = RemoveTwoLetterWord(text, "AM");
     const bool afternoon = !morning && RemoveTwoLetterWord(text, "PM");
@@ -66,9 +66,9 @@ bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
     const std::string_view minute = ExtractToken(rest, ':');
     const bool hasMSecs = hasSeconds && rest.find('.') != std::string_view::npos;
     const std::string_view second = ExtractToken(rest, '.');
-    if (!TryParseDigits(hour, time.Hour) || !TryParseDigits(minute, time.Minute) ||
-        (hasSeconds && !TryParseDigits(second, time.Second)) ||
-        (hasMSecs && !TryParseDigits(rest, time.MSec))) {
+    if (!TryParseDateTimePart(hour, time.Hour) || !TryParseDateTimePart(minute, time.Minute) ||
+        (hasSeconds && !TryParseDateTimePart(second, time.Second)) ||
+        (hasMSecs && !TryParseDateTimePart(rest, time.MSec))) {
         return false;
     }
     if (morning && time.Hour == 12) time.Hour = 0;
@@ -76,14 +76,15 @@ bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
     return TryEncodeTime(time, value);
 }
 
-bool ReadDateTime(std::string_view text, TKarteiDateTime& value) {
+bool TryParseAnsiDateTime(std::string_view text, TKarteiDateTime& value) {
     const std::size_t blank = text.find(' ');
     if (blank == std::string_view::npos) {
-        return text.find(':') == std::string_view::npos ? ReadDate(text, value)
-                                                        : ReadTime(text, value);
+        return text.find(':') == std::string_view::npos ? TryParseAnsiDate(text, value)
+                                                        : TryParseAnsiTime(text, value);
     }
     TKarteiDateTime date, time;
-    if (!ReadDate(text.substr(0, blank), date) || !ReadTime(text.substr(blank + 1), time)) {
+    if (!TryParseAnsiDate(text.substr(0, blank), date) ||
+        !TryParseAnsiTime(text.substr(blank + 1), time)) {
         return false;
     }
     value = date + time;
@@ -173,19 +174,19 @@ std::string DateTimeToAnsiStr(TKarteiDateTime value, bool militaryTime) {
 
 TKarteiDateTime AnsiStrToDate(std::string_view text) {
     TKarteiDateTime value;
-    if (!ReadDate(text, value)) RaiseConvertError(NoDate, text);
+    if (!TryParseAnsiDate(text, value)) RaiseConvertError(NoDate, text);
     return value;
 }
 
 TKarteiDateTime AnsiStrToTime(std::string_view text) {
     TKarteiDateTime value;
-    if (!ReadTime(text, value)) RaiseConvertError(NoTime, text);
+    if (!TryParseAnsiTime(text, value)) RaiseConvertError(NoTime, text);
     return value;
 }
 
 TKarteiDateTime AnsiStrToDateTime(std::string_view text) {
     TKarteiDateTime value;
-    if (!ReadDateTime(text, value)) RaiseConvertError(NoDateTime, text);
+    if (!TryParseAnsiDateTime(text, value)) RaiseConvertError(NoDateTime, text);
     return value;
 }
 

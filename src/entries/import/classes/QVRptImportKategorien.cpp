@@ -81,7 +81,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
 
 TVerluste TQVRptImportKategorienForm::CountRecordsToDelete() {
     TVerluste verluste = TOLRptImportKatBaseForm::CountRecordsToDelete();
-    const QList<int> unused = UnusedKats();
+    const QList<int> unused = KatsWithoutMembers();
     for (TRecordReader control(SpKatDB); control.Next();) {
         verluste[TVerluste::Funkposten] += unused.contains(control[SpKat::KatNr].toInt());
     }
@@ -121,7 +121,7 @@ void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
 
 // If the list lacks a leg on which runners are entered, adds the class's former legs, so that no
 // runner is lost.
-TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(TLegs legs) {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::KeepOccupiedLegs(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
     QSet<int> teams;
@@ -145,7 +145,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(T
 
 // A list of another program doesn't replace the class's fee, which may have been corrected by hand.
 // A list of this program replaces it, and the protocol reports the change.
-void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
+void TQVRptImportKategorienForm::SetOrKeepFee(const char* name, const TImportLine& line,
+                                              int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double formerFee = KatDB.FieldByName(name).AsFloat();
     TStatedFields(KatDB, line).WriteAmount(name, field);
@@ -162,7 +163,7 @@ void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& lin
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     const bool isNew = KatDB.State() == dsInsert;
     const TLegs legs =
-        isNew ? LegsOfLine(line, {}) : WithOccupiedLegs(LegsOfLine(line, LegsOfKat()));
+        isNew ? LegsOfLine(line, {}) : KeepOccupiedLegs(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
@@ -171,13 +172,13 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
                                                         {Kat::StartgeldXtra, fStartgeldXtra},
                                                         {Kat::Startgeld2, fStartgeld2}};
     for (const auto& [name, field] : fees) {
-        SetFee(name, line, field);
+        SetOrKeepFee(name, line, field);
     }
     if (MustWriteField(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
-void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
-    TOLRptImportKatBaseForm::RenumberMembers(from, to);
+void TQVRptImportKategorienForm::MoveMembersToKatNr(int from, int to) {
+    TOLRptImportKatBaseForm::MoveMembersToKatNr(from, to);
     MoveMembersToNumber(SpKatDB, from, to);
 }
 

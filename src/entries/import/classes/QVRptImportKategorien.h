@@ -21,7 +21,7 @@ protected:
     void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;
     void SetKatFields(const TImportLine& line) override;
-    void RenumberMembers(int from, int to) override;
+    void MoveMembersToKatNr(int from, int to) override;
     void AfterImport() override;
     void WriteWarnings() override;
 
@@ -34,8 +34,8 @@ private:
     TLegs LegsOfKat() const;
     TLegs LegsOfTeam() const;
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
-    TLegs WithOccupiedLegs(TLegs legs);
-    void SetFee(const char* name, const TImportLine& line, int field);
+    TLegs KeepOccupiedLegs(TLegs legs);
+    void SetOrKeepFee(const char* name, const TImportLine& line, int field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);

@@ -77,14 +77,14 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     const auto found = FormerClubs.constFind(KeyOf(line, first));
     const TFormerClub* const former = found == FormerClubs.constEnd() ? nullptr : &*found;
     const QString failure = CatchRejection(refusal, [&] {
-        match_ = MatchClub(lineClubNr, former);
+        match_ = MatchClubAndSetNr(lineClubNr, former);
         if (match_ == mtExisting && former) {
             const TImportLine news = line.ChangesSince(former->Line);
             for (int i = 0; i < clubTexts_.size(); ++i) {
                 if (news.Text(first + 1 + i).isEmpty()) clubTexts_[i].clear();
             }
         }
-        if (match_ == mtExisting) UseStoredTexts(line, first);
+        if (match_ == mtExisting) MergeStoredTexts(line, first);
         CompleteAndCheckClubName(match_);
         StoreClub(match_, lineClubNr);
         for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
@@ -105,13 +105,14 @@ QString TClubLineImport::ClubProtokollText() const {
 
 // --- Finding the club. A club to be copied is ArchivClubDB's current record ---
 
-TClubLineImport::TMatch TClubLineImport::MatchClub(int lineClubNr, const TFormerClub* former) {
+TClubLineImport::TMatch TClubLineImport::MatchClubAndSetNr(int lineClubNr,
+                                                           const TFormerClub* former) {
     if (IsVakantName(Ort())) {
         EnsureVakantClub(clubDB_); // a new competition has none
         aktClubNr = VakantClubNr;
         return mtExisting;
     }
-    if (const std::optional<int> found = FindNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
+    if (const std::optional<int> found = LocateNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
         aktClubNr = *found;
         return mtExisting;
     }
@@ -121,7 +122,7 @@ TClubLineImport::TMatch TClubLineImport::MatchClub(int lineClubNr, const TFormer
         return mtExisting;
     }
     const bool isInArchiv =
-        ArchivClubDB && FindNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
+        ArchivClubDB && LocateNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
     aktClubNr = ComputeClubNr(lineClubNr, isInArchiv);
     return isInArchiv ? mtFromArchiv : mtNew;
 }
@@ -149,7 +150,7 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
 
 // Uses the stored texts that the line lacks, and the stored Ort and Abk if another program has
 // written the club's whole name into Ort ("OLG Altdorf").
-void TClubLineImport::UseStoredTexts(const TImportLine& line, int first) {
+void TClubLineImport::MergeStoredTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);
     if (aktClubNr == VakantClubNr) { // its name may be in another language

@@ -55,10 +55,10 @@ public:
 private:
     enum TMatch { mtExisting, mtNew, mtFromArchiv };
 
-    TMatch MatchClub(int lineClubNr, const TFormerClub* former);
+    TMatch MatchClubAndSetNr(int lineClubNr, const TFormerClub* former);
     void LogKeptClubName();
     int ComputeClubNr(int lineClubNr, bool isInArchiv);
-    void UseStoredTexts(const TImportLine& line, int first);
+    void MergeStoredTexts(const TImportLine& line, int first);
     void CompleteAndCheckClubName(TMatch match);
     [[noreturn]] void LogAndReject(const QString& reason);
     void StoreClub(TMatch match, int lineClubNr);

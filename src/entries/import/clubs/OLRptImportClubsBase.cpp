@@ -38,7 +38,7 @@ void TOLRptImportClubsBaseForm::InitImport() {
 
 TVerluste TOLRptImportClubsBaseForm::CountRecordsToDelete() {
     TVerluste verluste;
-    verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
+    verluste[TVerluste::Vereine] = static_cast<int>(ClubsWithoutTeilnehmer().size());
     return verluste;
 }
 
@@ -59,10 +59,10 @@ bool TOLRptImportClubsBaseForm::AcceptFile() {
 void TOLRptImportClubsBaseForm::BeforeImport() {
     reserved_.clear();
     for (const QString& line : Zeilen) reserved_ += ParseLine(line).Int(ClubFeld::ClubNr);
-    if (ImportHandler.ImportAction == iaNeu) DeleteUnusedClubs();
+    if (ImportHandler.ImportAction == iaNeu) DeleteClubsWithoutTeilnehmer();
 }
 
-QVariantList TOLRptImportClubsBaseForm::UnusedClubs() {
+QVariantList TOLRptImportClubsBaseForm::ClubsWithoutTeilnehmer() {
     QVariantList unused;
     for (TRecordReader club(ClubDB); club.Next();) {
         const QVariant clubNr = club[Club::ClubNr];
@@ -72,10 +72,10 @@ QVariantList TOLRptImportClubsBaseForm::UnusedClubs() {
     return unused;
 }
 
-void TOLRptImportClubsBaseForm::DeleteUnusedClubs() {
+void TOLRptImportClubsBaseForm::DeleteClubsWithoutTeilnehmer() {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
-    const QVariantList before = ClubAdressIdNrs(ClubDB), unused = UnusedClubs();
-    RunSteps(static_cast<int>(unused.size()), [&](int index) {
+    const QVariantList before = ClubAdressIdNrs(ClubDB), unused = ClubsWithoutTeilnehmer();
+    RunStepsInBatches(static_cast<int>(unused.size()), [&](int index) {
         if (!ClubDB.Locate(Club::ClubNr, unused[index])) return;
         LogLoss("Vereine", ClubText());
         ClubDB.Delete();
@@ -103,7 +103,7 @@ void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TClubKey club = ParseClubKey(line);
         if (!AcceptClub(line)) return;
-        const std::optional<int> formerNr = MatchClubOrReject(line, club);
+        const std::optional<int> formerNr = LocateClubOrReject(line, club);
         const QString formerText = formerNr ? ClubText() : QString();
         WriteClub(line, club, !formerNr);
         if (formerNr) MoveMembersToNumber(TeilnDB, *formerNr, club.ClubNr);
@@ -112,13 +112,13 @@ void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
         if (formerNr && ClubText() != formerText) LogRenaming("Vereine", formerText, ClubText());
     });
     if (!isStored) return;
-    QStringList replaced = AdressRecordHashes();
+    QStringList replaced = AdressHashesOfCurrentClub();
     ImportClubAdressen(line, ClubFeld::Adressen, ClubDB, AdressDB, ClubAdrCounts, *this);
-    for (const QString& kept : AdressRecordHashes()) replaced.removeAll(kept);
+    for (const QString& kept : AdressHashesOfCurrentClub()) replaced.removeAll(kept);
     if (!replaced.isEmpty()) LogChange("Vereins-Adressen", "Geaendert", ClubText());
 }
 
-QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
+QStringList TOLRptImportClubsBaseForm::AdressHashesOfCurrentClub() {
     QStringList records;
     for (const TField* link : AdressLinks(ClubDB)) {
         if (AdressDB.Locate(Adress::IdNr, link->Value())) records += AdressDB.RecordHash();
@@ -128,20 +128,20 @@ QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
 
 // In this program's lists the number alone identifies a club, since users correct the names in a
 // spreadsheet.
-std::optional<int> TOLRptImportClubsBaseForm::MatchClubOrReject(const TImportLine& line,
-                                                                TClubKey& club) {
+std::optional<int> TOLRptImportClubsBaseForm::LocateClubOrReject(const TImportLine& line,
+                                                                 TClubKey& club) {
     const int action = ImportHandler.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
     std::optional<int> found;
     if (isByName || !line.IsFromOwnExport() || club.ClubNr < 0) {
-        found = FindNamedClub(ClubDB, isByName ? -1 : club.ClubNr, club.Abk, club.Ort);
+        found = LocateNamedClub(ClubDB, isByName ? -1 : club.ClubNr, club.Abk, club.Ort);
     } else if (ClubDB.Locate(Club::ClubNr, club.ClubNr)) {
         found = club.ClubNr;
     }
     if (!found && action == iaUpdate) Reject("Verein unbekannt");
-    club.ClubNr = ComputeClubNr(line, club.ClubNr, found);
-    if (found && ClubDB.Locate(Club::ClubNr, *found)) UseStoredName(line, club);
+    club.ClubNr = ComputeClubNrOrReject(line, club.ClubNr, found);
+    if (found && ClubDB.Locate(Club::ClubNr, *found)) MergeStoredName(line, club);
 
     // Two clubs can't have the same name. So "Altdorf" becomes "IMP12 Altdorf" if it is taken.
     const QString ort = club.Ort;
@@ -161,8 +161,8 @@ std::optional<int> TOLRptImportClubsBaseForm::MatchClubOrReject(const TImportLin
 
 // Returns the number that the line's club gets. Users can change the numbers in a list that this
 // program has exported: a club that was found by its name gets the number in the list.
-int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr,
-                                             std::optional<int> found) {
+int TOLRptImportClubsBaseForm::ComputeClubNrOrReject(const TImportLine& line, int clubNr,
+                                                     std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;
     if (!found) {
         // Rejects the highest possible number, since new clubs get numbers above the last one.
@@ -178,7 +178,7 @@ int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr
 
 // Uses the stored Ort and Abk if another program has written the club's whole name into Ort ("OLG
 // Altdorf").
-void TOLRptImportClubsBaseForm::UseStoredName(const TImportLine& line, TClubKey& club) {
+void TOLRptImportClubsBaseForm::MergeStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
     const bool isWholeName =

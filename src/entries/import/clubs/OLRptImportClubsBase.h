@@ -40,8 +40,9 @@ protected:
         return reason == "Verein unbekannt" ? AddMissingText : QString();
     }
 
-    QVariantList UnusedClubs(); // without teams or runners; excludes the program's special clubs
-    void DeleteUnusedClubs();   // with their addresses
+    QVariantList
+    ClubsWithoutTeilnehmer(); // without teams or runners; excludes the program's special clubs
+    void DeleteClubsWithoutTeilnehmer(); // with their addresses
     // Returns false if the club is to be skipped, which isn't an error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
     virtual void WriteSkippedClubCount() {} // called before the other warnings
@@ -59,13 +60,13 @@ private:
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
     // Finds the line's club and makes it ClubDB's current record. Returns the club's stored number,
     // or std::nullopt for a new club. Writes the values to store into `club`.
-    std::optional<int> MatchClubOrReject(const TImportLine& line, TClubKey& club);
-    int ComputeClubNr(const TImportLine& line, int clubNr, std::optional<int> found);
-    void UseStoredName(const TImportLine& line, TClubKey& club);
+    std::optional<int> LocateClubOrReject(const TImportLine& line, TClubKey& club);
+    int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
+    void MergeStoredName(const TImportLine& line, TClubKey& club);
     void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);
     // Both describe ClubDB's current record:
     QString ClubText(); // "12 Altdorf, OLG"
-    QStringList AdressRecordHashes();
+    QStringList AdressHashesOfCurrentClub();
 
     const TInitRecord initClub_;
 

@@ -70,8 +70,8 @@ void TQVRptMldImportChipnrForm::WriteChipNrs(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // copies, so that a failure isn't counted
     const TPersonKey former(TeilnStDB);
     TeilnStDB.Edit();
-    SetChip(TeilnSt::ChipNr, line.WholeNumber(fChipNr), chips);
-    SetChip(TeilnSt::ChipNrBck, line.WholeNumber(fChipNrBck), bckChips);
+    SetOrKeepChip(TeilnSt::ChipNr, line.WholeNumber(fChipNr), chips);
+    SetOrKeepChip(TeilnSt::ChipNrBck, line.WholeNumber(fChipNrBck), bckChips);
     TeilnStDB.Post();
     if (UpdateDuplicateRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
     chips_ = chips;
@@ -91,8 +91,8 @@ const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
 }
 
 // A line without a number removes no card. A card that was rented or read here isn't replaced.
-void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> chipNr,
-                                        TChipCounts& counts) {
+void TQVRptMldImportChipnrForm::SetOrKeepChip(const char* field, std::optional<int> chipNr,
+                                              TChipCounts& counts) {
     const bool hadChip = !TeilnStDB.FieldByName(field).Value().isNull();
     if (!chipNr && !hadChip) ++counts.None;
     if (!chipNr || (hadChip && !OverwriteChipNr)) return;
@@ -108,7 +108,7 @@ void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> ch
     const QString newText = TeilnStDB.FieldByName(field).AsString();
     if (newText == former) return;
     LogChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
-              PersonText(TeilnStDB) + ": " + former + " -> " + newText);
+              LastAndFirstName(TeilnStDB) + ": " + former + " -> " + newText);
 }
 
 void TQVRptMldImportChipnrForm::WriteTotals() {

@@ -71,10 +71,10 @@ void TQVRptMldImportStreckenForm::AddLineToIdentity(const TImportLine& line,
     identity.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
     const QString club = line.Text(ClubField);
     if (!club.isEmpty()) {
-        identity.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamIdentity::UnknownNr);
+        identity.ClubNr = LocateNamedClub(ClubDB, -1, {}, club).value_or(TTeamIdentity::UnknownNr);
     }
     if (!line.Texts(KatField, 2).join(QString()).isEmpty()) {
-        identity.KatNr = FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
+        identity.KatNr = LocateNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
                              .value_or(TTeamIdentity::UnknownNr);
     }
 }
@@ -126,11 +126,11 @@ void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
-        WriteRunner(line);
+        ImportRunner(line);
     });
 }
 
-void TQVRptMldImportStreckenForm::WriteRunner(const TImportLine& line) {
+void TQVRptMldImportStreckenForm::ImportRunner(const TImportLine& line) {
     const std::vector<int>& teams = fileTeams_.OfLine;
     const int team = teams.at(ImportAnz - 1);
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),

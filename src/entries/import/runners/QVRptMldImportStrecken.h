@@ -23,7 +23,7 @@ protected:
     TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
 
     void InitImportOptions() override;
-    TEnteredValues EnteredValues() override { return EnteredTeamValues(TeilnDB, TeilnStDB); }
+    TEnteredValues EnteredValues() override { return EnteredValuesOfTeams(TeilnDB, TeilnStDB); }
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString AdviceFor(const QString& reason) const override;
@@ -45,7 +45,7 @@ private:
     TTeams TeamsOfFile();
     void AddLineToIdentity(const TImportLine& line, TTeamIdentity& identity);
     void LocateTeamOrReject(int fileTeam);
-    void WriteRunner(const TImportLine& line);
+    void ImportRunner(const TImportLine& line);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);

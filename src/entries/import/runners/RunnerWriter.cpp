@@ -166,7 +166,8 @@ void TRunnerWriter::ApplyListOrder() {
         const int place = Find(runner, current);
         if (place == NotFound || current[place].Leg() == runner.Leg()) continue;
         if (!teilnStDB_.FindKey({teamIdNr_, current[place].LNr})) continue;
-        SwapLaeufer(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), runner.LNr);
+        SwapLaeuferAndUnusedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
+                                  runner.LNr);
         teilnStDB_.Refresh();
         current = StoredRunners();
     }
@@ -180,12 +181,12 @@ void TRunnerWriter::ApplyListOrder() {
     }
 }
 
-void TRunnerWriter::AdjustTeamToKat() {
+void TRunnerWriter::AdjustTeamAndLogLosses() {
     for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
         const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
         const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || AllowsXtras(leg));
         if (!hasPlace && !TeilnStLeer(teilnStDB_)) {
-            protokoll_.LogLoss("Laeufers", PersonText(teilnStDB_));
+            protokoll_.LogLoss("Laeufers", LastAndFirstName(teilnStDB_));
         }
     }
     if (!staffeln_.Teiln.Locate(Teiln::IdNr, teamIdNr_)) return;
@@ -195,7 +196,7 @@ void TRunnerWriter::AdjustTeamToKat() {
 
 void TRunnerWriter::AdjustTeamToKatAndList() {
     ApplyListOrder(); // first, to free legs that will be deleted
-    AdjustTeamToKat();
+    AdjustTeamAndLogLosses();
     ApplyListOrder(); // again, to use legs that were created
 }
 
@@ -248,12 +249,12 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
-        const QString storedName = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
+        const QString storedName = isLeg ? LastAndFirstName(teilnStDB_) + ' ' : QString();
         if (!identity.HasNoName())
             LogChange(identity.LNr, "Laeufers", KeptDeskChangeText, storedName + '(' + item + ')');
         return false;
     }
-    WriteFields(*news);
+    StoreRunner(*news);
     return true;
 }
 
@@ -262,14 +263,14 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
     return LikenessOf(identity, current) || (identity.HasNoName() && current.IsNobody());
 }
 
-void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
+void TRunnerWriter::StoreRunner(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
     // Creates the extra runner, and the extra runners before him, if they are missing.
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);
-    const QString formerText = PersonText(teilnStDB_);
+    const QString formerText = LastAndFirstName(teilnStDB_);
     const bool isSameRunner =
         runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
     // If another runner takes the place, removes the former runner's address. But if the place had
@@ -277,7 +278,7 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
     const bool isLeft =
         !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
-    const bool isShared = isLeft && IsAdresseShared(teilnStDB_);
+    const bool isShared = isLeft && IsAdresseSharedInTeam(teilnStDB_);
     teilnStDB_.Edit();
     if (isLeft) teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Clear();
     SetFields(runner, isSameRunner);
@@ -294,7 +295,7 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     if (AllowsXtras(runner.Leg) && UpdateDuplicateRecord(former, teilnStDB_, nullptr)) {
         teilnStDB_.Refresh();
     }
-    const QString newText = PersonText(teilnStDB_);
+    const QString newText = LastAndFirstName(teilnStDB_);
     if (newText != formerText)
         LogChange(lNr, "Laeufers", "Geaendert", formerText + " -> " + newText);
     const int chipNr = TPersonKey(teilnStDB_).ChipNr;

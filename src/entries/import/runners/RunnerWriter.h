@@ -48,13 +48,13 @@ private:
     int FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const;
     bool NeedsReordering(const TRunners& stored) const;
     void ApplyListOrder();
-    void AdjustTeamToKat();
+    void AdjustTeamAndLogLosses();
     int LastLeg() const;
     bool AllowsXtras(int leg) const;
     // Returns why the class has no place for the runner, or nullptr if it has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
 
-    void WriteFields(const TRunnerFields& runner);
+    void StoreRunner(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isSameRunner);
     void SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner);
     bool IsCurrentRunner(const TRunnerFields& runner) const; // is he teilnStDB's current record?

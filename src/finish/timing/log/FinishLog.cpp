@@ -80,7 +80,7 @@ bool TFinishLog::TryWithTeams(const std::function<void()>& work) noexcept {
 }
 
 // The row must have been read in this transaction.
-void TFinishLog::WriteRow(TLogRow& row) {
+void TFinishLog::OverwriteRow(TLogRow& row) {
     logDB_.Locate(FinishLog::IdNr, row.IdNr);
     logDB_.Edit();
     row.WriteTo(logDB_);
@@ -98,17 +98,17 @@ void TFinishLog::AppendRow(TLogRow& row) {
 // --- The copy of the rows ---
 
 void TFinishLog::Open() {
-    Clock.SyncWithFolder(wk_.aktWKVerz);
+    Clock.MeasureClockDifference(wk_.aktWKVerz);
     RunWithLog([this] { Teams.Open(); });
 }
 
 void TFinishLog::Reload() {
     teamsMarks_.reset();
     TryWithTeams([this] { Teams.ReadAll(); });
-    ReadRows();
+    ReadRowsWithoutReport();
 }
 
-void TFinishLog::ReadRows() {
+void TFinishLog::ReadRowsWithoutReport() {
     RunWithLog([this] { ReadChangedRows(); });
     changed_.clear();
     deleted_.clear();
@@ -121,7 +121,7 @@ void TFinishLog::ReadAndReportChanges() {
 }
 
 void TFinishLog::RefreshAndApplyPending() {
-    if (!isNotfall_) Clock.SyncWithFolder(wk_.aktWKVerz);
+    if (!isNotfall_) Clock.MeasureClockDifference(wk_.aktWKVerz);
     ReadAndReportChanges();
     const bool isDue =
         areTimesAssigned_ ? !reassignPeriod_.hasExpired() : pendingPause_.hasExpired();
@@ -181,7 +181,7 @@ void TFinishLog::ReportChanges() {
     }
     for (const auto& [idNr, former] : std::exchange(formerRows_, {})) {
         const bool wasFinish = former.HasZeit() && former.FCode == LogFehler::None;
-        if (wasFinish && IsFirstWithChip(former)) Guarded([&] { OnFinishLost(former.ChipNr); });
+        if (wasFinish && IsOfFirstChipOwner(former)) Guarded([&] { OnFinishLost(former.ChipNr); });
         if (FindRow(idNr) && IsSendable(*FindRow(idNr))) Guarded([&] { OnFinishGained(idNr); });
     }
 }
@@ -199,7 +199,7 @@ void TFinishLog::RefreshTeams() {
     };
     std::map<int, std::pair<int, QString>> formerValues;
     RunWithLog([&] {
-        const TLogTeams::TMarks marks = Teams.ReadChangeMarks();
+        const TLogTeams::TMarks marks = Teams.OpenAndReadChangeMarks();
         if (teamsMarks_ == marks) return;
         formerValues = readDisplayedValues();
         QElapsedTimer time;
@@ -244,7 +244,7 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
            });
 }
 
-int TFinishLog::FindLegAt(int startNr, int zeit, int displayedLeg) const {
+int TFinishLog::FindLegForZiel(int startNr, int zeit, int displayedLeg) const {
     const TRaceTeam* const team = Teams.Find(startNr);
     if (!team || !team->Kat) return displayedLeg;
     const auto finishedThen = [&](int leg) {
@@ -284,7 +284,7 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
 
 // Returns whether the runner's finish is a finish punch and not a time of the log. The finish may
 // be up to three minutes after the row's punch, since unsure runners punch again.
-bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
+bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
     if (row.IsMeasured()) return row.FCode == LogFehler::None && HasFinishOutsideLog(row, timed);
@@ -313,7 +313,7 @@ std::vector<const TLogRow*> TFinishLog::FindTimesNear(const TLogRow& row) const 
     return nearTimes;
 }
 
-const TLogRow* TFinishLog::FindCloseRival(const TLogRow& row) const {
+const TLogRow* TFinishLog::FindRivalJustBehind(const TLogRow& row) const {
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const auto isLast = [&](const TLogRow& each) {
         return team && team->Kat && SplitLNr(each.LNr).Leg == team->Kat->AnzL &&
@@ -325,7 +325,7 @@ const TLogRow* TFinishLog::FindCloseRival(const TLogRow& row) const {
         const TRaceTeam* const rivalTeam = Teams.Find(other->StartNr);
         const bool isBehind = std::tie(row.Zeit, row.IdNr) < std::tie(other->Zeit, other->IdNr);
         return isBehind && row.CanBeSwappedWith(*other) && isLast(*other) &&
-               rivalTeam->HasNearlySameTotal(*team);
+               rivalTeam->HasSlightlyDifferentTotal(*team);
     });
     return rival == nearTimes.end() ? nullptr : *rival;
 }
@@ -363,7 +363,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         if (row.AssignedBy() == TAssignedBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
-        if (const TLogRow* const rival = FindCloseRival(row)) {
+        if (const TLogRow* const rival = FindRivalJustBehind(row)) {
             return "*** " + MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival->StartNr);
         }
         const QString doubt = HandoverWarning(team->Legs, row.LNr, LegFinish(row));
@@ -372,7 +372,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
-    if (IsFinishFromPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
+    if (IsReplacedByZielStempel(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
     if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::UnknownChip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
@@ -411,7 +411,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);
         row.IdNr = storedTime->IdNr;
-        WriteRow(row);
+        OverwriteRow(row);
     });
     // The time is stored, so nothing may throw from here on.
     CacheAndReportRow(row);
@@ -488,18 +488,18 @@ void TFinishLog::StoreSent(int idNr, bool sent) noexcept {
             if (const TLogRow* const stored = FindRow(idNr)) row = *stored;
             if (!row || bool(row->ChipCnt & LogFlag::Sent) == sent) return;
             row->ChipCnt ^= LogFlag::Sent;
-            WriteRow(*row);
+            OverwriteRow(*row);
         });
         if (row) CacheAndReportRow(*row);
         ReportChanges();
     });
 }
 
-std::vector<TXtraCandidate> TFinishLog::EnsureXtraCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TFinishLog::EnsureXtraLNrOfCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     RunWithLog([&] {
         Teams.Open();
-        candidates = Teams.EnsureXtraCandidates(startNr, leg);
+        candidates = Teams.EnsureXtraLNrOfCandidates(startNr, leg);
     });
     return candidates;
 }
@@ -520,8 +520,8 @@ QString TFinishLog::FileName() const {
     return WithSlash(logDB_.DatabaseName()) + logDB_.TableName() + ".DAT";
 }
 
-TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
-    TFormerTimes former;
+TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
+    TOtherRacesSummary former;
     for (const auto& [idNr, row] : rows_) {
         if (IsOfRace(row)) continue;
         if (former.Count++ == 0) former.First = row.Lesezeit;
@@ -532,7 +532,7 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
 
 // Deletes the times and punches of other races. Rows without a date, which older versions stored,
 // belong to the race of the next row with a date.
-void TFinishLog::DeleteFormerTimes() {
+void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {
         if (!row.Lesezeit.isValid()) undated.push_back(idNr);

@@ -103,7 +103,7 @@ public:
     // Returns the leg of a time for which only the start number was typed: the leg on which the
     // team finished about then, else `displayedLeg` if the team is running it, else the first leg
     // that it is running. Returns 0 if the user has to type the leg.
-    int FindLegAt(int startNr, int zeit, int displayedLeg = 0) const;
+    int FindLegForZiel(int startNr, int zeit, int displayedLeg = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -152,7 +152,7 @@ public:
     // Assigns the time to a runner, or to nobody if startNr is -1. For isRunnerChosen see
     // TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
-    bool Unassign(TLogRow seen); // takes the time from its runner
+    bool UnassignOrDelete(TLogRow seen); // takes the time from its runner
     // Moves the runner to a row without a runner. Deletes the old row if it has no measured time.
     bool MoveAssignment(TLogRow from, TLogRow to);
     bool SwapAssignments(TLogRow firstRow, TLogRow secondRow);
@@ -160,7 +160,7 @@ public:
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
     void StoreSent(int idNr, bool sent) noexcept;
-    std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
 
     // --- The emergency mode: the log is on this PC from then on. Call Reload() afterwards ---
 
@@ -168,12 +168,12 @@ public:
     bool IsNotfallModus() const { return isNotfall_; }
     QString FileName() const;
     // Times of other races in the log.
-    struct TFormerTimes {
+    struct TOtherRacesSummary {
         int Count = 0;
         QDateTime First, Last;
     };
-    TFormerTimes FormerTimes() const;
-    void DeleteFormerTimes(); // also deletes undated punches before them
+    TOtherRacesSummary OtherRacesSummary() const;
+    void DeleteTimesOfOtherRaces(); // also deletes undated punches before them
 
 private:
     static constexpr int PendingPause = 5000; // ms, until locked teams are tried again
@@ -191,14 +191,14 @@ private:
     void ReadSettings(); // call it within the transaction that depends on them
     void InTransaction(const std::function<void()>& work);
     bool TryWithTeams(const std::function<void()>& work) noexcept;
-    void WriteRow(TLogRow& row);
+    void OverwriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
-    bool IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const;
+    bool IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const;
     // Returns the next runner if both were so close that they may have punched in the wrong order,
     // and this order decides a place. Otherwise returns nullptr.
-    const TLogRow* FindCloseRival(const TLogRow& row) const;
-    void ReadRows();
+    const TLogRow* FindRivalJustBehind(const TLogRow& row) const;
+    void ReadRowsWithoutReport();
     void ReadChangedRows();
     void ReportChanges();
     void ReadAndReportChanges();
@@ -218,25 +218,25 @@ private:
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
     ApplyChangesToTeams(TChanges& changes); // returns rows that have lost the finish
-    bool RecheckClearedFinish(TChange& change); // true if the row has lost its finish
-    std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
+    bool ReapplyOrClearFinish(TChange& change); // true if the row has lost its finish
+    std::optional<TLogRow> FindSubstituteTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
-    bool IsFirstWithChip(const TLogRow& row) noexcept;
-    const TLogRow* FindPunchFor(const TLogRow& time) const;
+    bool IsOfFirstChipOwner(const TLogRow& row) noexcept;
+    const TLogRow* FindMovablePunchFor(const TLogRow& time) const;
     TChange PlanPunchMove(const TLogRow& former) const;
     void AddPunchMoves(TChanges& changes);
 
     // FinishLogPunches.cpp
-    const TLogRow* FindRowOfChip(int chipNr,
-                                 const std::function<bool(const TLogRow&)>& accepts) const;
-    const TChipOwner* FindOwnerByLoggedTimes(std::vector<TChipOwner>& owners, int zeit) const;
-    void AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch);
+    const TLogRow* FindFinishRowOfChip(int chipNr,
+                                       const std::function<bool(const TLogRow&)>& accepts) const;
+    const TChipOwner* UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners, int zeit) const;
+    void AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch);
     TPunchMatcher CreatePunchMatcher(const QDateTime& now = {},
                                      bool ignoresLaterRows = false) const;
-    int ZeitOf(const TLogRow& row) const;
+    int ZeitOrStempelZeit(const TLogRow& row) const;
     int PunchDelay(const TLogRow& pair) const;
     void ReassignRecentTimes(const QDateTime& now = {}, bool ignoresLaterRows = false) noexcept;
-    bool IsOverruled(const TLogRow& row);
+    bool IsFinishReplacedByPerson(const TLogRow& row);
     bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAround(TStored stored) noexcept;
     void AssignRunnersOfUnknownChips();

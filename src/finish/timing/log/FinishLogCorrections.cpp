@@ -14,7 +14,7 @@
 std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
-        if (before.FCode == LogFehler::None) Teams.EnsurePermanentLNrOfRow(before);
+        if (before.FCode == LogFehler::None) Teams.EnsureXtraLNrInRow(before);
         if (after && !after->HasSameTimeAndRunner(before)) {
             after->ChipCnt &= ~(LogFlag::Sent | LogFlag::PunchFarAway | LogFlag::WasNotStarted);
         }
@@ -23,7 +23,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
             after->ChipCnt |= before.ChipCnt & LogFlag::WasNotStarted;
         }
         if (after && !isChosen) isChosen = Teams.HasChipOfRunner(*after);
-        if (after && isChosen) Teams.EnsurePermanentLNrOfRow(*after);
+        if (after && isChosen) Teams.EnsureXtraLNrInRow(*after);
     }
     std::vector<TLogRow> cleared;
     for (const auto& [before, after, isChosen, isRecheck] : changes) {
@@ -33,23 +33,23 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     }
     for (TChange& change : changes) {
         if (change.IsRecheck) {
-            if (RecheckClearedFinish(change)) cleared.push_back(change.Before);
+            if (ReapplyOrClearFinish(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // A time that was only computed from a punch becomes the runner's finish only if he has
             // neither a finish nor another time.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
-                                  FindOtherTime(change.Before, changes));
+                                  FindSubstituteTime(change.Before, changes));
             if (change.After->IsMeasured() ? HasFinishOutsideLog(*change.After) : !isFree) {
-                Teams.CheckAndCompleteRunner(*change.After, change.IsRunnerChosen);
+                Teams.CheckAndCompleteRow(*change.After, change.IsRunnerChosen);
             } else {
                 Teams.ApplyLegResult(*change.After, change.IsRunnerChosen);
             }
         }
     }
     for (const TLogRow& former : cleared) {
-        const std::optional<TLogRow> other = FindOtherTime(former, changes);
+        const std::optional<TLogRow> other = FindSubstituteTime(former, changes);
         if (!other) continue;
         TLogRow newFinish = *other;
         newFinish.ChipCnt &= ~LogFlag::Sent;
@@ -60,13 +60,13 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
 }
 
 // Returns whether it is already decided which runner of the leg has this time.
-static bool WasRunnerChosen(const TLogRow& row) {
+static bool IsRunnerSettled(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
 // Checks a finish time again after the runner's start has changed. Removes the finish from the team
 // if it is now before the start, or stores it again if it is now valid.
-bool TFinishLog::RecheckClearedFinish(TChange& change) {
+bool TFinishLog::ReapplyOrClearFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
     row.FCode = Teams.FindFehler(row);
@@ -75,14 +75,15 @@ bool TFinishLog::RecheckClearedFinish(TChange& change) {
     }
     if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
-        Teams.ApplyLegResult(row, WasRunnerChosen(change.Before));
+        Teams.ApplyLegResult(row, IsRunnerSettled(change.Before));
     }
     return false;
 }
 
 // If the runner of the row `former` has no finish any more, returns the newest of the runner's
 // other times in the log.
-std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
+std::optional<TLogRow> TFinishLog::FindSubstituteTime(const TLogRow& former,
+                                                      const TChanges& changes) {
     const auto isOtherTime = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
                row.FCode == LogFehler::None && IsOfRace(row);
@@ -107,7 +108,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     const auto writeRows = [&] {
         for (TChange& change : changes) {
             if (change.After) {
-                change.After->IdNr > 0 ? WriteRow(*change.After) : AppendRow(*change.After);
+                change.After->IdNr > 0 ? OverwriteRow(*change.After) : AppendRow(*change.After);
             } else if (logDB_.Locate(FinishLog::IdNr, change.Before.IdNr)) {
                 logDB_.Delete();
             }
@@ -148,7 +149,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     }
 
     for (const TLogRow& row : cleared) {
-        if (IsFirstWithChip(row)) Guarded([&] { OnFinishLost(row.ChipNr); });
+        if (IsOfFirstChipOwner(row)) Guarded([&] { OnFinishLost(row.ChipNr); });
     }
     std::set<int> startNrs;
     for (const TChange& change : changes) {
@@ -174,7 +175,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
 
 // Returns whether the row's runner is the first one who has the card. The receiver PC gets only the
 // card number, and assigns the finish to this runner.
-bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
+bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
     return !owners.empty() && owners.front().HasTeamAndLegOf(row);
@@ -222,7 +223,7 @@ static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
 
 // Returns the row without its runner, or std::nullopt if it has no measured time and must be
 // deleted.
-static std::optional<TLogRow> WithoutRunner(const TLogRow& row) {
+static std::optional<TLogRow> MeasuredPartOf(const TLogRow& row) {
     if (!row.IsMeasured()) return {};
     TLogRow rowWithoutRunner = Reassigned(row, {});
     rowWithoutRunner.ChipCnt &= LogFlag::Measured;
@@ -240,14 +241,14 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
 // Returns nullptr if the punch must stay, because its row has a measured time that a person has
 // assigned too, or that is a minute or more away. In the second case, the typed number may be
 // wrong.
-const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
+const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
     for (const auto& [idNr, row] : rows_) {
         const bool isRunnersPunch = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
                                     row.IsOfRunner(time) && IsOfRace(row);
-        if (!isRunnersPunch || std::abs(ZeitOf(row) - time.Zeit) >= nearest) continue;
-        nearest = std::abs(ZeitOf(row) - time.Zeit);
+        if (!isRunnersPunch || std::abs(ZeitOrStempelZeit(row) - time.Zeit) >= nearest) continue;
+        nearest = std::abs(ZeitOrStempelZeit(row) - time.Zeit);
         punch = &row;
     }
     const bool stays = punch && punch->IsMeasured() &&
@@ -285,7 +286,7 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
-    const TLogRow* const punchRow = FindPunchFor(time);
+    const TLogRow* const punchRow = FindMovablePunchFor(time);
     const bool hadPunch = former.StartNr > 0 && former.ChipStempel < Zeit::Keine;
     if (hadPunch && !former.IsOfRunner(time)) {
         if (time.StartNr > 0) changes.push_back(PlanPunchMove(former));
@@ -293,7 +294,7 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     }
     if (punchRow && time.ChipStempel >= Zeit::Keine) {
         time.SetPunch(*punchRow);
-        changes.push_back({*punchRow, WithoutRunner(*punchRow)});
+        changes.push_back({*punchRow, MeasuredPartOf(*punchRow)});
     }
     changes.front().After = time;
 }
@@ -337,7 +338,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
 }
 
 // Removes the time's runner. If he has punched, his punch may be matched with another time.
-bool TFinishLog::Unassign(TLogRow seen) {
+bool TFinishLog::UnassignOrDelete(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
@@ -353,8 +354,8 @@ bool TFinishLog::MoveAssignment(TLogRow from, TLogRow to) {
         const TLogRow* const source = FindUnchangedRow(from);
         const TLogRow* const target = FindUnchangedRow(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
-        return {{*source, WithoutRunner(*source)},
-                {*target, Reassigned(*target, *source), WasRunnerChosen(*source)}};
+        return {{*source, MeasuredPartOf(*source)},
+                {*target, Reassigned(*target, *source), IsRunnerSettled(*source)}};
     });
 }
 
@@ -363,8 +364,8 @@ bool TFinishLog::SwapAssignments(TLogRow firstRow, TLogRow secondRow) {
         const TLogRow* const first = FindUnchangedRow(firstRow);
         const TLogRow* const second = FindUnchangedRow(secondRow);
         if (!first || !second) return {};
-        return {{*first, Reassigned(*first, *second), WasRunnerChosen(*second)},
-                {*second, Reassigned(*second, *first), WasRunnerChosen(*first)}};
+        return {{*first, Reassigned(*first, *second), IsRunnerSettled(*second)},
+                {*second, Reassigned(*second, *first), IsRunnerSettled(*first)}};
     });
 }
 

@@ -17,8 +17,9 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
 }
 
 // Returns the first finish of this card for which `accepts` returns true, or nullptr.
-const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
-                                         const std::function<bool(const TLogRow&)>& accepts) const {
+const TLogRow*
+TFinishLog::FindFinishRowOfChip(int chipNr,
+                                const std::function<bool(const TLogRow&)>& accepts) const {
     for (const auto& [idNr, row] : rows_) {
         const bool isFinish = row.ZTyp == LogTyp::Ziel && row.FCode != LogFehler::BeforeStart;
         if (isFinish && chipNr > 0 && row.ChipNr == chipNr && accepts(row) && IsOfRace(row)) {
@@ -29,14 +30,14 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
 }
 
 // Returns the owner who was running at `zeit`. If an owner has no finish, his finish punch counts.
-const TChipOwner* TFinishLog::FindOwnerByLoggedTimes(std::vector<TChipOwner>& owners,
-                                                     int zeit) const {
+const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners,
+                                                      int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
-        const TLogRow* const row = FindRowOfChip(
+        const TLogRow* const row = FindFinishRowOfChip(
             owner.ChipNr, [&](const TLogRow& own) { return owner.HasTeamAndLegOf(own); });
         if (!row) continue;
-        owner.Run.Ziel = ZeitOf(*row);
+        owner.Run.Ziel = ZeitOrStempelZeit(*row);
     }
     return FindOwnerAt(owners, zeit);
 }
@@ -60,7 +61,7 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresL
 }
 
 // Returns the row's time. If it has none, converts its punch to the clock that takes the times.
-int TFinishLog::ZeitOf(const TLogRow& row) const {
+int TFinishLog::ZeitOrStempelZeit(const TLogRow& row) const {
     if (row.HasZeit()) return row.Zeit;
     return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
            CreatePunchMatcher().ClockAhead(row).value_or(0);
@@ -85,7 +86,7 @@ int TFinishLog::PCClockAhead() const {
         const bool isDevices = row.ChipCnt & LogFlag::Device && row.FCode == LogFehler::None;
         if (!isDevices || row.StartNr <= 0 || !row.Lesezeit.isValid() || !IsOfRace(row)) continue;
         const QDateTime pcTime = row.Lesezeit.addMSecs(pcAhead);
-        const QTime arrival = pcTime.addSecs(race.StationClockOffset(pcTime)).time();
+        const QTime arrival = pcTime.addSecs(race.ClockChangeOffset(pcTime)).time();
         differences.push_back(
             TimeOfDayDifference(row.Zeit + wk_.NullZeit, arrival.msecsSinceStartOfDay() / 10));
         const auto isAlike = [&](int other) {
@@ -128,8 +129,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
 
 // People may have typed only the team and the leg for a time, although the leg has several runners.
 // Assigns the nearest such time to the runner of this punch.
-void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch) {
-    const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, ZeitOf(punch));
+void TFinishLog::AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch) {
+    const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(punch));
     if (!owner) return;
     const int ahead = CreatePunchMatcher().ClockAhead(punch).value_or(0);
     std::optional<TLogRow> nearestTime;
@@ -156,10 +157,11 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     const auto findOwners = [&] {
         owners = Teams.FindChipOwners(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
-        const int zeit = ZeitOf(row);
+        const int zeit = ZeitOrStempelZeit(row);
         const TChipOwner* const owner =
-            punch.IsFromCard ? nullptr : FindOwnerByLoggedTimes(owners, zeit);
-        const std::optional<int> read = owner ? Teams.FindReadoutAfterFinish(*owner) : std::nullopt;
+            punch.IsFromCard ? nullptr : UpdateZieleAndFindOwner(owners, zeit);
+        const std::optional<int> read =
+            owner ? Teams.FindLesezeitAfterFinish(*owner) : std::nullopt;
         if (!read || *read >= zeit) return;
         isHome = Teams.HasResultOK(*owner);
         wentBack = *read;
@@ -173,13 +175,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         });
     }
 
-    AssignOpenXtraTime(owners, row);
+    AssignXtraTimeToOwner(owners, row);
     bool isOwn = false;
     InTransaction([&] {
         const int ahead = CreatePunchMatcher().ClockAhead(row).value_or(0);
-        const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, ZeitOf(row));
+        const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
-            if (ZeitOf(ownRow) < wentBack) return false;
+            if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
             // If the new punch and this row are minutes apart, the punch gets a new row: the
             // program may have given this row's time to the wrong runner.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
@@ -190,7 +192,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
-                FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, belongsToPunch)) {
+                FindFinishRowOfChip(owner ? owner->ChipNr : punch.ChipNr, belongsToPunch)) {
             row = *ownRow;
             isOwn = true;
             // If a runner punches twice within three minutes, the first punch counts. Otherwise the
@@ -229,7 +231,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
                                           : LogFehler::UnknownChip;
             if (punch.IsFromCard) row.ChipCnt = LogFlag::FromCard;
         }
-        isOwn ? WriteRow(row) : AppendRow(row);
+        isOwn ? OverwriteRow(row) : AppendRow(row);
     });
     CacheAndReportRow(row);
     ReportChanges();
@@ -246,7 +248,7 @@ struct TGroup {
     std::vector<TRowChange> Changes = {};
 };
 
-std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
+std::vector<TGroup> GroupChangesByPunch(const std::vector<TRowChange>& changes) {
     std::vector<TGroup> groups;
     for (const TRowChange& change : changes) {
         TGroup own{.Changes = {change}};
@@ -277,14 +279,14 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows
     areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
     if (areTimesAssigned_) return;
     pendingPause_.setRemainingTime(PendingPause);
-    const std::vector<TGroup> groups = GroupChanges(changes);
+    const std::vector<TGroup> groups = GroupChangesByPunch(changes);
     for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i)
         StoreReassignments(groups[i].Changes);
 }
 
 // Returns whether the row's time was a runner's finish, but people have replaced it by "N Ang",
 // another finish or none.
-bool TFinishLog::IsOverruled(const TLogRow& row) {
+bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
     const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasFinish || isNotfall_) return false;
     Teams.Read(row.StartNr);
@@ -292,16 +294,16 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
 }
 
 // Returns false if a table or team is locked. Does nothing if another PC has changed a row. Skips
-// groups with a row for which IsOverruled() is true.
+// groups with a row for which IsFinishReplacedByPerson() is true.
 bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
         const TLogRow* const row = FindRow(change.Before.IdNr);
-        return row && IsOverruled(*row);
+        return row && IsFinishReplacedByPerson(*row);
     };
     const auto plan = [&] {
         TChanges changes;
-        for (const TGroup& group : GroupChanges(reassignments)) {
+        for (const TGroup& group : GroupChangesByPunch(reassignments)) {
             if (std::ranges::any_of(group.Changes, isOverruled)) continue;
             for (const auto& [before, after] : group.Changes) {
                 const TLogRow* const row = FindRow(before.IdNr);
@@ -336,7 +338,7 @@ TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
            : ReassignRecentTimes();
     row = FindRow(stored.IdNr);
     if (!row) {
-        row = FindRowOfChip(before.ChipNr, [&](const TLogRow& other) {
+        row = FindFinishRowOfChip(before.ChipNr, [&](const TLogRow& other) {
             return other.ChipStempel == before.ChipStempel;
         });
     }
@@ -372,7 +374,7 @@ void TFinishLog::SortTimesOfLegs(int startNr, int earlier, int later) {
 void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
-    log.ReadRows();
+    log.ReadRowsWithoutReport();
     for (const TChipOwner& owner : log.Teams.FindChipOwners(punch.ChipNr))
         log.Teams.Read(owner.StartNr);
     for (const auto& [idNr, row] : log.rows_) {
@@ -403,7 +405,7 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
         const TLogRow* const row = log.FindRow(idNr);
         if (!row || row->HasZeit() || row->StartNr <= 0) return {};
         TLogRow timed = *row;
-        timed.Zeit = log.ZeitOf(*row);
+        timed.Zeit = log.ZeitOrStempelZeit(*row);
         timed.ChipCnt |= LogFlag::Guessed;
         return {{.Before = *row, .After = timed}};
     });
@@ -425,8 +427,8 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
         }
     });
     for (auto& [row, owners] : known) {
-        const int zeit = ZeitOf(row);
-        const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, zeit);
+        const int zeit = ZeitOrStempelZeit(row);
+        const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         StoreChanges([&]() -> TChanges {
             const TLogRow* const currentRow = FindUnchangedRow(row);

@@ -74,7 +74,7 @@ bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
 
 // Returns Null for a number that doesn't fit into its field, since an error would lose the whole
 // row.
-static QVariant NumberOrNull(int number, int maximum = INT_MAX) {
+static QVariant PositiveOrNull(int number, int maximum = INT_MAX) {
     return number > 0 && number <= maximum ? QVariant(number) : QVariant();
 }
 
@@ -86,10 +86,10 @@ void TLogRow::WriteTo(TDataSet& finishLogDB) const {
     set(FinishLog::ZTyp, ZTyp);
     set(FinishLog::ChipCnt, ChipCnt);
     set(FinishLog::FCode, FCode);
-    set(FinishLog::StartNr, NumberOrNull(StartNr));
-    set(FinishLog::LNr, NumberOrNull(LNr, SHRT_MAX));
-    set(FinishLog::ChipNr, NumberOrNull(ChipNr));
-    set(FinishLog::CodeNr, NumberOrNull(CodeNr, SHRT_MAX));
+    set(FinishLog::StartNr, PositiveOrNull(StartNr));
+    set(FinishLog::LNr, PositiveOrNull(LNr, SHRT_MAX));
+    set(FinishLog::ChipNr, PositiveOrNull(ChipNr));
+    set(FinishLog::CodeNr, PositiveOrNull(CodeNr, SHRT_MAX));
     set(FinishLog::ChipStempel, ChipStempel);
     set(FinishLog::ChipStempelTag, ChipStempelTag ? QVariant(*ChipStempelTag) : QVariant());
     set(FinishLog::ChipManzeit, StempelLesezeit.isValid() ? QVariant(StempelLesezeit) : QVariant());

@@ -109,7 +109,7 @@ bool TLogTeams::IsFarFromLastPosten(const TLogRow& row) const {
                                  lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
-TLogTeams::TMarks TLogTeams::ReadChangeMarks() {
+TLogTeams::TMarks TLogTeams::OpenAndReadChangeMarks() {
     for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
         table->Active() ? table->Refresh() : table->Open();
     }
@@ -149,7 +149,7 @@ bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
     return MatchesFinish(row, LegFinish(row));
 }
 
-bool TLogTeams::CheckAndCompleteRunner(TLogRow& row, bool isRunnerChosen) {
+bool TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
     if (row.StartNr <= 0) {
         row.FCode = row.ChipNr > 0 ? LogFehler::UnknownChip : LogFehler::Unchecked;
         return false;
@@ -172,7 +172,7 @@ bool TLogTeams::CheckAndCompleteRunner(TLogRow& row, bool isRunnerChosen) {
 }
 
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
-    if (!CheckAndCompleteRunner(row, isRunnerChosen)) return;
+    if (!CheckAndCompleteRow(row, isRunnerChosen)) return;
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {
@@ -180,7 +180,7 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
         row.ChipCnt |= LogFlag::WasNotStarted;
     }
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                              CompleteManualResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
+                              RememberAndCompleteResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
     row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
@@ -192,7 +192,7 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (!MatchesFinish(row, stored.Wert)) return false;
     const bool isRead = IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_);
     TLegResult result{.Ziel = Zeit::Keine};
-    if (isRead) result = CompleteManualResult(teilnDB_, teilnStDB_, result);
+    if (isRead) result = RememberAndCompleteResult(teilnDB_, teilnStDB_, result);
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
     const bool wasAbsent = row.ChipCnt & LogFlag::WasNotStarted && stored.NCKen == Wertung::OK;
     if (wasAbsent && !isRead) {
@@ -215,7 +215,7 @@ const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
-    const std::optional<std::size_t> runner = FindRunningHolder(holders);
+    const std::optional<std::size_t> runner = FindLikeliestHolder(holders);
     if (!runner) return nullptr;
     const TChipOwner& found = owners[*runner];
     const auto isUnderWay = [zeit](const TCardHolder& one) {
@@ -248,7 +248,7 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
 
 // Gives the leg's own runner, who must be teilnStDB_'s current record, an LNr that he keeps if an
 // extra runner replaces him. Returns this LNr, or the leg's if nobody is entered.
-int TLogTeams::EnsurePermanentLNr() {
+int TLogTeams::EnsureXtraLNrOfOwnRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);
     TTableTransaction transaction({&teams, &runners, &cards});
@@ -276,7 +276,7 @@ bool TLogTeams::IsPunchOnCard(const TLogRow& row) {
                Zeit::Sekunde;
 }
 
-std::optional<int> TLogTeams::FindReadoutAfterFinish(const TChipOwner& owner) {
+std::optional<int> TLogTeams::FindLesezeitAfterFinish(const TChipOwner& owner) {
     if (owner.StartNr <= 0) return {};
     Read(owner.StartNr);
     const TRaceTeam* const team = Find(owner.StartNr);
@@ -292,14 +292,15 @@ bool TLogTeams::HasResultOK(const TChipOwner& owner) const {
     return runner && runner->Einzel.NCKen == Wertung::OK;
 }
 
-void TLogTeams::EnsurePermanentLNrOfRow(TLogRow& row) {
+void TLogTeams::EnsureXtraLNrInRow(TLogRow& row) {
     if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
     Read(row.StartNr);
     const TRaceTeam* const team = Find(row.StartNr);
-    if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr)) row.LNr = EnsurePermanentLNr();
+    if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr))
+        row.LNr = EnsureXtraLNrOfOwnRunner();
 }
 
-std::vector<TXtraCandidate> TLogTeams::EnsureXtraCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TLogTeams::EnsureXtraLNrOfCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     Read(startNr);
     const TRaceTeam* const team = Find(startNr);
@@ -312,7 +313,7 @@ std::vector<TXtraCandidate> TLogTeams::EnsureXtraCandidates(int startNr, int leg
         TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
                                  value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
                                  team->ZielOf(runner.LNr)};
-        if (runner.LNr == leg) candidate.LNr = EnsurePermanentLNr();
+        if (runner.LNr == leg) candidate.LNr = EnsureXtraLNrOfOwnRunner();
         candidates.push_back(candidate);
     }
     return candidates;

@@ -56,7 +56,7 @@ public:
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
     // Opens the tables of teams, runners and cards, and returns their change marks.
-    TMarks ReadChangeMarks();
+    TMarks OpenAndReadChangeMarks();
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -71,7 +71,7 @@ public:
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
-    bool CheckAndCompleteRunner(TLogRow& row, bool isRunnerChosen = false);
+    bool CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen = false);
     // If the time of this row is the runner's finish, deletes the finish. Returns whether it
     // counted. Restores "N Ang" if the runner had this result code before.
     bool ClearLegResult(const TLogRow& row);
@@ -79,25 +79,25 @@ public:
     // Returns whether the row's punch is on the card that was read for its runner.
     bool IsPunchOnCard(const TLogRow& row);
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
-    std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
+    std::optional<int> FindLesezeitAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
     // On a leg with extra runners, the runner who counts for the team also has the LNr of an extra
     // runner. Writes this LNr into the row, since the runner keeps it if an extra runner takes his
     // place.
-    void EnsurePermanentLNrOfRow(TLogRow& row);
+    void EnsureXtraLNrInRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns
     // the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
     // Returns the leg's own runner and its extra runners. The own runner's LNr is the one that he
     // keeps if an extra runner takes his place.
-    std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // in the current team of teilnDB_; makes him the current record
     void FilterRunnersByTeam(); // limits refTeilnStDB_ to the current team
-    int EnsurePermanentLNr();
+    int EnsureXtraLNrOfOwnRunner();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;

@@ -96,7 +96,7 @@ TTable ZeroTable(std::size_t times, std::size_t punches) {
 }
 
 // A time or punch that a person has assigned isn't paired anew.
-bool CanBePair(const TLogRow& time, const TLogRow& punch) {
+bool RespectsManualPairs(const TLogRow& time, const TLogRow& punch) {
     const bool isByPerson =
         time.AssignedBy() == TAssignedBy::Person || punch.AssignedBy() == TAssignedBy::Person;
     return time.IdNr == punch.IdNr || !isByPerson;
@@ -137,7 +137,7 @@ TWeights ComputeWeights(TObservations times, TObservations punches, double share
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].Moment - times[i].Moment;
             const bool isNear = std::abs(since - delay) < 10 * (spread + PunchDuration);
-            if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
+            if (!isNear || !RespectsManualPairs(*times[i].Row, *punches[j].Row)) continue;
             const TMomentDistribution there(since, delay, spread);
             const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
             weights.Pair[i][j] = punch * 60 * density; // per minute
@@ -155,7 +155,7 @@ struct TPairProbabilities {
 // If the light beam has failed, returns the usual delay between a time and its punch before the
 // failure, otherwise std::nullopt. If the delay weren't fixed, the many punches without a time
 // could get wrong times.
-std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
+std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
     int alone = 0;
@@ -180,7 +180,7 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     const std::size_t n = times.size(), m = punches.size();
     TPairProbabilities sum{ZeroTable(n, m)};
     TTable before = ZeroTable(n + 1, m + 1);
-    const std::optional<double> usualDelay = DelayBeforeFailure(times, punches);
+    const std::optional<double> usualDelay = DelayBeforeBeamFailure(times, punches);
     const double last = usualDelay.value_or(LongestDelay);
     for (double delay = usualDelay.value_or(-LongestDelay), spread = 0; delay <= last;
          delay += 3 * spread) {
@@ -231,8 +231,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
 
 // Assumes that all finish stations are equally far from the line. If other distances explain the
 // punches far better, shifts each station's punches by the difference.
-TPairProbabilities ComputeWithStationDelays(TObservations times,
-                                            std::vector<TObservation>& punches) {
+TPairProbabilities ComputePairsAndShiftPunches(TObservations times,
+                                               std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);
     std::map<int, std::vector<TObservation>> stations;
     for (const TObservation& punch : punches) stations[punch.Clock].push_back(punch);
@@ -305,7 +305,7 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
 // Finds the time of a runner who rested between the line and the finish station: the last time
 // without a punch. Returns nullptr in a crowd, where the runner more likely ducked below the light
 // beam, or if the punch is known only from the card: then the PC has missed the time too.
-TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& punch) {
+TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
         return std::abs(punch.LineMoment - time.Moment) < 10;
@@ -314,7 +314,8 @@ TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& pu
         const double rest = punch.LineMoment - times[i].Moment;
         const bool isBody = i > 0 && times[i].Moment - times[i - 1].Moment < SameMoment;
         const bool isFree = times[i].IsOpen && !times[i].Partner;
-        if (rest <= 0 || isBody || !isFree || !CanBePair(*times[i].Row, *punch.Row)) continue;
+        if (rest <= 0 || isBody || !isFree || !RespectsManualPairs(*times[i].Row, *punch.Row))
+            continue;
         return rest < LongestRest && crowd < CrowdSize ? &times[i] : nullptr;
     }
     return nullptr;
@@ -326,14 +327,14 @@ void LinkPair(TObservation& time, TObservation& punch, bool isGuess) {
     time.IsGuess = isGuess;
 }
 
-void PairTimesWithPunches(TObservations times, std::vector<TObservation>& punches) {
-    const TPairProbabilities probable = ComputeWithStationDelays(times, punches);
+void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& punches) {
+    const TPairProbabilities probable = ComputePairsAndShiftPunches(times, punches);
     const std::vector<TPair> pairs = FindMostProbablePairs(times, punches, probable.Pair);
     for (const auto& [time, punch, isGuess] : pairs) LinkPair(*time, *punch, isGuess);
     for (TObservation& punch : punches) {
         punch.LineMoment = punch.Moment - probable.Delay;
         if (punch.Partner || !punch.IsOpen) continue;
-        if (TObservation* const time = FindTimeOfRestedRunner(times, punch)) {
+        if (TObservation* const time = FindTimeOfLatePunch(times, punch)) {
             LinkPair(*time, punch, true);
             continue;
         }
@@ -464,7 +465,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto removed = std::ranges::stable_partition(counting, std::not_fn(isTyped));
     const TObservations ordered(counting.begin(), removed.begin());
 
-    PairTimesWithPunches(ordered, punches);
+    PairAndEstimateLineMoments(ordered, punches);
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {

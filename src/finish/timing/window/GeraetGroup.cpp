@@ -40,7 +40,7 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
                                 [this] { OnRestart(); });
     arrivalDelay_.setSingleShot(true);
     arrivalDelay_.setInterval(OthersFirst);
-    Connect(&arrivalDelay_, &QTimer::timeout, this, [this] { UseArrivedDevice(); });
+    Connect(&arrivalDelay_, &QTimer::timeout, this, [this] { ReplaceMissingDevice(); });
 }
 
 void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
@@ -94,7 +94,7 @@ void TGeraetGroup::FillDeviceList() {
     treiber_->UpdateDeviceList(*fld_Device, false);
 }
 
-void TGeraetGroup::SelectRememberedDevice() {
+void TGeraetGroup::SelectRememberedOrFree() {
     const QString deviceName = treiber_->aktDeviceName;
     FillDeviceList();
     treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
@@ -126,7 +126,7 @@ void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     arrivalDelay_.start();
 }
 
-void TGeraetGroup::UseArrivedDevice() {
+void TGeraetGroup::ReplaceMissingDevice() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
     if (fld_Device->findText(treiber_->aktDeviceName) < 0) UseDeviceIfFree(arrived_);
 }
@@ -139,12 +139,12 @@ void TGeraetGroup::UseDeviceIfFree(const QString& name) {
     OnConnectNeeded();
 }
 
-void TGeraetGroup::AcceptDevice() {
+void TGeraetGroup::AcceptAndSaveDevice() {
     missing_.clear();
     treiber_->SaveProvenDevice();
 }
 
-bool TGeraetGroup::RejectIfReplacement() {
+bool TGeraetGroup::ReleaseIfReplacement() {
     if (missing_.isEmpty()) return false;
     treiber_->ClosePort();
     WaitFor(std::exchange(missing_, {}));

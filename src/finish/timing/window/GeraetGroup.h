@@ -36,15 +36,15 @@ public:
 
     // Call this when the window opens. Selects the remembered device, or another one if that device
     // is missing.
-    void SelectRememberedDevice();
+    void SelectRememberedOrFree();
     // Makes a device that has become free the driver's device, if no other window has opened it.
     void UseDeviceIfFree(const QString& name);
-    // Call one of these functions when a device has started: AcceptDevice() if it is the right one,
-    // otherwise RejectIfReplacement(). If the driver has only chosen the device because the right
-    // one is missing, RejectIfReplacement() releases it for other windows, waits for the right one
-    // and returns true.
-    void AcceptDevice();
-    bool RejectIfReplacement();
+    // Call one of these functions when a device has started: AcceptAndSaveDevice() if it is the
+    // right one, otherwise ReleaseIfReplacement(). If the driver has only chosen the device because
+    // the right one is missing, ReleaseIfReplacement() releases it for other windows, waits for the
+    // right one and returns true.
+    void AcceptAndSaveDevice();
+    bool ReleaseIfReplacement();
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;
@@ -54,7 +54,7 @@ private:
     int Baud() const;
     void HandleDeviceChosen();
     void HandleDeviceChange(const QString& name, bool hasArrived);
-    void UseArrivedDevice();
+    void ReplaceMissingDevice();
     void WaitFor(const QString& name);
 
     TBaseChipTreiber* treiber_ = nullptr;

@@ -38,9 +38,9 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     BuildSettings();
     ConnectLogGrid();
     retryTimer_.setInterval(RetryInterval);
-    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreAndSendWaiting(true); });
     watchTimer_.setSingleShot(true);
-    Connect(&watchTimer_, &QTimer::timeout, this, [this] { HandleWatchTimer(); });
+    Connect(&watchTimer_, &QTimer::timeout, this, [this] { HandleRefreshTimer(); });
     BlinkTimer.setInterval(BlinkInterval);
     Connect(&BlinkTimer, &QTimer::timeout, this, [this] {
         QPalette colors = lbl_NotfallModus->palette();
@@ -82,7 +82,7 @@ void TQVZielZeitnahmeBaseForm::AfterCreate() {
     TBaseWorkForm::AfterCreate();
     ChipTeilnRpt.emplace(*AktWK());
     fld_ShowBottomSlider->hide(); // the panel opens when a runner has to be chosen
-    HideXtraSelection();
+    EndXtraSelection();
     ShowCalcZeitFormat();
     InitChipTreiber();
     InitZnTreiber();
@@ -92,7 +92,7 @@ void TQVZielZeitnahmeBaseForm::AfterShow() {
     TBaseWorkForm::AfterShow();
     spWorkLeft->SetIsOpen(true);
     gb_CSDevice->ShowDriverBaud();
-    gb_CSDevice->SelectRememberedDevice();
+    gb_CSDevice->SelectRememberedOrFree();
 }
 
 void TQVZielZeitnahmeBaseForm::AfterVisible() {
@@ -102,7 +102,7 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     waiting_.Recover();
-    StoreWaiting(true);
+    StoreAndSendWaiting(true);
     ConnectDevices(); // also fetches the times that the log lacks
     watchTimer_.start(WatchInterval);
     QString former;
@@ -200,12 +200,12 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     FillFinishLogGrid();
     SetFormCaption();
     if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
-    StoreDeviceItems();
+    StoreDeviceItemsIfIdle();
 }
 
-// Refreshes the finish log, unless times are waiting to be stored (StoreWaiting), and checks the
-// clock.
-void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
+// Refreshes the finish log, unless times are waiting to be stored (StoreAndSendWaiting), and checks
+// the clock.
+void TQVZielZeitnahmeBaseForm::HandleRefreshTimer() {
     if (!ChipTreiber) return; // the window has closed
     if (isLogShown_ && waiting_.IsEmpty()) {
         const bool hadPending = !log_.PendingTimes().empty();
@@ -214,7 +214,7 @@ void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    ShowNextTimeToNumber();
+    UpdateTimeToNumber();
     CheckClock();
     watchTimer_.start(WatchInterval);
 }
@@ -248,7 +248,7 @@ void TQVZielZeitnahmeBaseForm::SetFormCaption() {
 void TQVZielZeitnahmeBaseForm::HandleMessage(TZNMessage& message) {
     TBaseWorkForm::HandleMessage(message);
     if (!ChipTreiber) return; // the window has closed
-    if (message.As<TChipReadMsg>()) StoreDeviceItems();
+    if (message.As<TChipReadMsg>()) StoreDeviceItemsIfIdle();
     if (message.As<TChipErrorMsg>()) HandleChipTreiberError();
 }
 
@@ -303,7 +303,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
     const QScopedValueRollback holds(isLogShown_, false);
     log_.Reload();
-    const TFinishLog::TFormerTimes former = log_.FormerTimes();
+    const TFinishLog::TOtherRacesSummary former = log_.OtherRacesSummary();
     if (former.Count > 0 &&
         FrageNein(this, "Notfall-Modus Logdatei",
                   MLText("In der Notfall-Logdatei sind noch Zeiten von frueheren Wettkaempfen "
@@ -312,7 +312,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
                           .arg(former.Count)
                           .arg(MomentText(former.First), MomentText(former.Last)))) {
         const TWaitCursor wait;
-        log_.DeleteFormerTimes();
+        log_.DeleteTimesOfOtherRaces();
     }
 }
 
@@ -321,7 +321,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
 void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     ProcessDeviceItems();
     AssignAndReleaseHeldItems();
-    StoreWaiting();
+    StoreAndSendWaiting();
     QStringList typed;
     if (!fld_StartNr->IsNull()) typed += MLText("Startnummer") + ' ' + fld_StartNr->text();
     if (!fld_Manuellzeit->text().isEmpty()) {
@@ -346,10 +346,10 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
-    OfferDeviceToOthers();
+    OfferDeviceToOtherWindows();
     ProcessDeviceItems(); // what has come while the question was open
     AssignAndReleaseHeldItems();
-    StoreWaiting();
+    StoreAndSendWaiting();
     gb_CSDevice->ApplyChosenBaud();
     ChipTreiber->WriteToIni();
     TBaseWorkForm::BeforeClose();

@@ -181,28 +181,28 @@ private:
     const TLogRow* RowOf(TGridRecord record) const;
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
-    void AbortDeletedRowEdit();
+    void EndTypingInDeletedRow();
     void DrawLogCell(TGridCell& cell) const;
     void ApplyZoom(); // changes the font; the widths are in the layout
     void ZoomChanged();
 
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
-    void StoreDeviceItems(); // in the log if AllowReceive(), else on the disk
+    void StoreDeviceItemsIfIdle(); // in the log if AllowReceive(), else on the disk
     bool IsUserWorkingInLog() const;
-    void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
+    void StoreAndSendWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddTime(TWaitingTimes& list, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
     void AssignAndReleaseHeldItems();
-    void ProcessChipPunch(const TBaseOnlineStempel& punch);
-    void ProcessDazePunch(const TDazeOnlineStempel& punch);
+    void HoldChipPunch(const TBaseOnlineStempel& punch);
+    void HoldDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();
-    void SetReceivingStopped(bool stopped);
+    void SetStoringStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
     // Marks missing or unknown numbers, and aborts.
     TStartNrListe::TEntry TypedRunnerOrAbort(int zeit);
-    bool IsUnknown(int startNr);
+    bool IsStartNrSurelyUnknown(int startNr);
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
@@ -212,23 +212,24 @@ private:
     // Returns the oldest of the last times that have no start number, or nullptr. When the user
     // types a number and presses Enter, this time gets the number.
     const TLogRow* FindUnnumberedTime();
-    void ShowNextTimeToNumber();
-    bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isRunnerChosen = false);
+    void UpdateTimeToNumber();
+    bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
+                           bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
     void btn_DeleteTimeClick();
     void btn_CancelTimeClick();
-    void MoveAssignment(bool toNext);
+    void MoveAssignmentToFreeTime(bool toNext);
     void SwapTimes(bool withNext);
     std::optional<TLogRow> FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row));
-    bool RunCorrection(const std::function<bool()>& correction);
+    bool RunCorrectionOrReport(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isRunnerChosen);
     // Shows the runners of the leg, so that the user can choose who gets the time. Returns false if
     // there are none.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
-    void HideXtraSelection();
+    void EndXtraSelection();
 
     // ZeitnahmeTransfer.cpp
     QByteArray RecordToSend(const TLogRow& row) const;
@@ -242,14 +243,14 @@ private:
     // ZeitnahmeDevice.cpp
     void InitChipTreiber();
     QString CheckSIStationAndReadMissed();
-    void ReadMissedPunches(int boardnumber);
+    void FollowStationAndReadMissed(int boardnumber);
     void ForgetFollowedStation();
     void HandleChipTreiberError();
-    void ApplyDazeTyp();
-    void OfferDeviceToOthers();
+    void StopAndSwitchDazeTyp();
+    void OfferDeviceToOtherWindows();
 
     // QVZielZeitnahmeBase.cpp
-    void HandleWatchTimer();
+    void HandleRefreshTimer();
     void ShowCalcZeitFormat();
     void StartNotfallModus();
 
@@ -273,8 +274,8 @@ private:
     QString followedStation_;  // board number of the station
     int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
     int timesAhead_ = 0;       // the same, computed only from the station's times
-    // Versions of the settings (ReadTimeBasisVersion): the version in use, and the version with
-    // which the displayed rows were written.
+    // Versions of the settings (RefreshAndGetTimeBasisVersion): the version in use, and the version
+    // with which the displayed rows were written.
     int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;

@@ -18,7 +18,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     rb_dazeTypETR = AddRadioButton(gb_DazeTiming, "rb_dazeTypETR", "ETR/RTR");
     rb_TimingDazetag->setChecked(true);
     for (TZNRadioButton* button : {rb_TimingDazetag, rb_dazeTypETR}) {
-        button->OnClick = [this] { ApplyTimingTyp(); };
+        button->OnClick = [this] { StopAndSwitchTimingTyp(); };
     }
     fld_UseETSTime1 = AddCheckbox(gb_DazeTiming, "fld_UseETSTime1", "Zeit = Kontakt geschlossen");
     FormSettings.Bind(fld_UseETSTime1, "UseETSTime1", true, objectName());
@@ -29,7 +29,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice->OnRestart = [this] {
         // There is no driver if the type of the punching device doesn't allow one, but the user may
         // have changed the type.
-        if (!ZeitnahmeTreiber) ApplyTimingTyp();
+        if (!ZeitnahmeTreiber) StopAndSwitchTimingTyp();
         ConnectZnDevice();
     };
     gb_ZnDevice->OnConnectNeeded = [this] { ConnectUnattended([this] { ConnectZnDevice(); }); };
@@ -116,7 +116,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTimeChoice() {
     }
 }
 
-void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
+void TQVZielZeitnahmeDazeForm::StopAndSwitchTimingTyp() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
     if (daze && daze->dazeTyp == ChosenTimingTyp()) return;
     const bool isFirst = !daze;
@@ -132,7 +132,7 @@ void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
 
 // If a device is unplugged, its driver picks the other driver's device. Rejects it, so that the
 // other driver keeps running.
-bool TQVZielZeitnahmeDazeForm::RejectIfSameDevice() {
+bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
@@ -145,13 +145,13 @@ bool TQVZielZeitnahmeDazeForm::RejectIfSameDevice() {
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectDevices() {
-    if (RejectIfSameDevice()) return; // otherwise both devices would report the same error
+    if (StopAndReportIfSameDevice()) return; // otherwise both devices would report the same error
     ConnectCSDevice();
     ConnectZnDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectCSDevice() {
-    if (!RejectIfSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
+    if (!StopAndReportIfSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
@@ -162,7 +162,7 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
         ZeitnahmeTreiber->ClosePort();
         return HandleDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
     }
-    if (RejectIfSameDevice()) return;
+    if (StopAndReportIfSameDevice()) return;
     gb_ZnDevice->PreparePort();
     StartZnLeseStation();
 }

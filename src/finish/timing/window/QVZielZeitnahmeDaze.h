@@ -27,9 +27,9 @@ protected:
 
 private:
     int ChosenTimingTyp() const;
-    void ApplyTimingTyp();
+    void StopAndSwitchTimingTyp();
     void ApplyETSTimeChoice();
-    bool RejectIfSameDevice();
+    bool StopAndReportIfSameDevice();
     void StartZnLeseStation();
 
     bool isConnectingZn_ = false;

@@ -153,7 +153,8 @@ void TQVZielZeitnahmePCUhrForm::CheckClock() {
 // --- Keys ---
 
 QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
-    const qint64 age = keyClock_.Age(key.timestamp(), QDeadlineTimer::current().deadline());
+    const qint64 age =
+        keyClock_.AgeOfNextKey(key.timestamp(), QDeadlineTimer::current().deadline());
     return QDateTime::currentDateTime().addMSecs(-age);
 }
 

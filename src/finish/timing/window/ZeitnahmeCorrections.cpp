@@ -28,7 +28,8 @@ int TQVZielZeitnahmeBaseForm::FindLeg(int startNr, int typedLeg, int zeit, int d
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (typedLeg > 0)
         return !team || team->Runner(typedLeg) || team->HasXtra(typedLeg) ? typedLeg : 0;
-    return IsUnknown(startNr) ? displayedLeg : log_.FindLegAt(startNr, zeit, displayedLeg);
+    return IsStartNrSurelyUnknown(startNr) ? displayedLeg
+                                           : log_.FindLegForZiel(startNr, zeit, displayedLeg);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
@@ -37,7 +38,7 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
     if (entry.LNr <= 0) SetFehler(fld_LNr, NoLegText);
     CheckEingabe(fld_StartNr);
     CheckFehler();
-    if (IsUnknown(entry.StartNr)) {
+    if (IsStartNrSurelyUnknown(entry.StartNr)) {
         fld_StartNr->selectAll(); // the next digits replace the number
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
@@ -46,7 +47,7 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
 }
 
 // Returns false if the number can't be looked up now.
-bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
+bool TQVZielZeitnahmeBaseForm::IsStartNrSurelyUnknown(int startNr) {
     std::optional<bool> isKnown;
     (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(startNr); });
     return isKnown == false;
@@ -87,7 +88,7 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
 // Shows the time that the next typed start number gets. Keeps it while a number is being typed.
 // After 15 seconds without a number, the time may be nobody's, and the next number is for the next
 // runner.
-void TQVZielZeitnahmeBaseForm::ShowNextTimeToNumber() {
+void TQVZielZeitnahmeBaseForm::UpdateTimeToNumber() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
         const QDateTime last =
@@ -113,7 +114,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     }
     if (const TLogRow* const open = FindUnnumberedTime()) {
         const TLogRow former = *open;
-        if (!AssignTime(former, runner)) return fld_StartNr->selectAll();
+        if (!AssignAndSendTime(former, runner)) return fld_StartNr->selectAll();
         lastNumberedAt_ = log_.Clock.Now();
         ShowStatus(runner, ZeitText(former.Zeit));
         if (fld_ScrollAuto->isChecked() && !IsBusy()) FocusLogRow(former.IdNr);
@@ -135,9 +136,9 @@ void TQVZielZeitnahmeBaseForm::QueueRunner(TStartNrListe::TEntry runner, const Q
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
 }
 
-bool TQVZielZeitnahmeBaseForm::AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner,
-                                          bool isRunnerChosen) {
-    if (!RunCorrection(
+bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
+                                                 bool isRunnerChosen) {
+    if (!RunCorrectionOrReport(
             [&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isRunnerChosen); })) {
         return false;
     }
@@ -161,10 +162,10 @@ void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
-    const char* const fehler = runner.LNr <= 0             ? NoLegText
-                               : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
-                               : HasFinish(runner)         ? HasTimeText
-                                                           : nullptr;
+    const char* const fehler = runner.LNr <= 0                          ? NoLegText
+                               : IsStartNrSurelyUnknown(runner.StartNr) ? "Startnummer unbekannt"
+                               : HasFinish(runner)                      ? HasTimeText
+                                                                        : nullptr;
     if (!fehler) {
         StoreTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
@@ -209,13 +210,13 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
 
 // Runs a correction. Shows a failure in the status line, not in a message box, since new times may
 // come in meanwhile.
-bool TQVZielZeitnahmeBaseForm::RunCorrection(const std::function<bool()>& correction) {
+bool TQVZielZeitnahmeBaseForm::RunCorrectionOrReport(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     ApplyChangedSettings(); // the correction has read them
-    ShowNextTimeToNumber();
+    UpdateTimeToNumber();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;
@@ -236,7 +237,7 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
     }
     const TLogRow seen = *row;
     if (!FrageNein(this, windowTitle(), "Wollen Sie wirklich diese Zeit loeschen?")) return;
-    RunCorrection([&] { return log_.Delete(seen); });
+    RunCorrectionOrReport([&] { return log_.Delete(seen); });
 }
 
 // --- Assignments ---
@@ -244,7 +245,7 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
-    RunCorrection([&, seen = *row] { return log_.Unassign(seen); });
+    RunCorrectionOrReport([&, seen = *row] { return log_.UnassignOrDelete(seen); });
 }
 
 // Returns the nearest row before or after the focused one for which `accepts` returns true. Beeps
@@ -270,12 +271,12 @@ TQVZielZeitnahmeBaseForm::FindNeighbourOrReport(bool isNext, bool (*accepts)(con
     return {};
 }
 
-void TQVZielZeitnahmeBaseForm::MoveAssignment(bool toNext) {
+void TQVZielZeitnahmeBaseForm::MoveAssignmentToFreeTime(bool toNext) {
     const std::optional<TLogRow> target =
         FindNeighbourOrReport(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
     const TLogRow from = *FocusedLogRow();
-    if (!RunCorrection([&] { return log_.MoveAssignment(from, *target); })) return;
+    if (!RunCorrectionOrReport([&] { return log_.MoveAssignment(from, *target); })) return;
     SendZeitExt(target->IdNr);
     FocusLogRow(target->IdNr);
 }
@@ -286,7 +287,7 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
     if (!neighbour) return;
     const TLogRow own = *FocusedLogRow();
     if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
-    if (!RunCorrection([&] { return log_.SwapAssignments(own, *neighbour); })) return;
+    if (!RunCorrectionOrReport([&] { return log_.SwapAssignments(own, *neighbour); })) return;
     SendZeitExt(neighbour->IdNr);
     SendZeitExt(own.IdNr);
     FocusLogRow(neighbour->IdNr);
@@ -329,7 +330,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
                                               bool isRunnerChosen) {
-    if (AssignTime(seen, {startNr, lNr}, isRunnerChosen)) {
+    if (AssignAndSendTime(seen, {startNr, lNr}, isRunnerChosen)) {
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
@@ -347,7 +348,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
 void TQVZielZeitnahmeBaseForm::CancelRecord() {
     const TLogRow* const row = RowOf(edited_);
     tvFinishLog->DiscardEditorInput();
-    HideXtraSelection();
+    EndXtraSelection();
     ClearFehler();
     SetGeaendert(false);
     if (row) FillFinishLogRow(*row);
@@ -360,7 +361,7 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
-        LockWait, [&] { candidates = log_.EnsureXtraCandidates(startNr, SplitLNr(lNr).Leg); });
+        LockWait, [&] { candidates = log_.EnsureXtraLNrOfCandidates(startNr, SplitLNr(lNr).Leg); });
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
@@ -393,14 +394,14 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     if (!xtraRow_ || startNr <= 0) return SystemBeep();
     const TLogRow seen = *xtraRow_;
     FocusWorkGrid();
-    HideXtraSelection();
+    EndXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
     // Moves the focus away from the leg's cell, which would show the LNr of the runner's record.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 
-void TQVZielZeitnahmeBaseForm::HideXtraSelection() {
+void TQVZielZeitnahmeBaseForm::EndXtraSelection() {
     if (std::exchange(xtraRow_, std::nullopt)) PostMsg<TChipReadMsg>(this);
     spWorkBottom->hide();
 }

@@ -75,7 +75,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
         if (fehler.isEmpty()) {
-            if (!IsDaze) gb_CSDevice->AcceptDevice();
+            if (!IsDaze) gb_CSDevice->AcceptAndSaveDevice();
             return ShowStatus("Online");
         }
     } catch (const EAbort&) {
@@ -84,8 +84,8 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     StartReceiveOnly(); // before the box, so that no punch is lost while it is open
     if (fehler.isEmpty()) return;
     if (NeedsStationPunches()) {
-        gb_CSDevice->AcceptDevice();
-    } else if (gb_CSDevice->RejectIfReplacement()) {
+        gb_CSDevice->AcceptAndSaveDevice();
+    } else if (gb_CSDevice->ReleaseIfReplacement()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
     }
@@ -105,10 +105,10 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
     const QString fehler = GetStationModeFehler(station.ModeId);
     if (!fehler.isEmpty()) return fehler;
-    ReadMissedPunches(daten.Boardnumber);
+    FollowStationAndReadMissed(daten.Boardnumber);
     QDateTime stationZeit, pcZeit;
     treiber.Checktime(stationZeit, pcZeit, SIAccess::Direct, daten.IsBS7Posten);
-    const int correctOffset = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
+    const int correctOffset = TRaceDay(*AktWK()).ClockChangeOffset(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
         TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
     timesAhead_ = -log_.PCClockAhead(); // of earlier times; the clock may have been set after them
@@ -138,7 +138,7 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 ms) 
 
 // Reads the punches that the station has stored while it was unplugged or this window was closed.
 // Skips known punches, and those before the first start, which were trials.
-void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
+void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
@@ -151,7 +151,7 @@ void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
         const QString last = ini.ReadString(FollowedStations, followedStation_);
         wasFollowed = last.section(' ', 1) == kennung &&
                       QDateTime::fromString(last.section(' ', 0, 0), Qt::ISODate) >=
-                          race.FirstValidMoment(now);
+                          race.EarliestRaceMoment(now);
         ini.WriteString(FollowedStations, followedStation_,
                         now.toString(Qt::ISODate) + ' ' + kennung);
         ini.Save();
@@ -222,7 +222,7 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
 
 // Offers this window's device to other timing windows that wait for a device. If the light beam
 // fails, users open the window for the PC's clock, which needs the device.
-void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
+void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
         if (!other || other == this) continue;
@@ -258,7 +258,7 @@ void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
 
 // --- Daze ---
 
-void TQVZielZeitnahmeBaseForm::ApplyDazeTyp() {
+void TQVZielZeitnahmeBaseForm::StopAndSwitchDazeTyp() {
     if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return;
     gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();

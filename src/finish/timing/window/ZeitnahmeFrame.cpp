@@ -136,7 +136,7 @@ void TQVZielZeitnahmeBaseForm::BuildXtraPanel() {
         Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
             const bool isElsewhere =
                 WorkPanel->isAncestorOf(focused) && !spWorkBottom->isAncestorOf(focused);
-            if (isElsewhere) HideXtraSelection();
+            if (isElsewhere) EndXtraSelection();
         });
 }
 
@@ -146,11 +146,11 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
     SetBarMargins(TopPanel);
     TopPanel->show();
     TopPanel->Items->addWidget(new TZNLabel("Status"));
-    btn_StopCS = AddPushButton(TopPanel, "btn_StopCS", "Anhalten", {},
-                               [this] { SetReceivingStopped(true); });
+    btn_StopCS =
+        AddPushButton(TopPanel, "btn_StopCS", "Anhalten", {}, [this] { SetStoringStopped(true); });
     btn_StartCS =
         AddPushButton(TopPanel, "btn_StartCS", "Start_Action", "Automatische Zuordnung neu starten",
-                      [this] { SetReceivingStopped(false); });
+                      [this] { SetStoringStopped(false); });
     btn_StartCS->hide();
     fld_AnzStempel =
         AddValue(TopPanel, "fld_AnzStempel", "Stempel", 40, "Anzahl Stempel in der Warteschlange");
@@ -199,7 +199,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         BottomPanel, "fld_Manuellzeit", "Zeit", 110,
         "Manuelle Eingabe: <Eingabe> oder klicken Sie auf den Schalter rechts, um diese Zeit "
         "einzufuegen");
-    fld_Manuellzeit->OnChange = [this] { ShowNextTimeToNumber(); };
+    fld_Manuellzeit->OnChange = [this] { UpdateTimeToNumber(); };
     btn_Manuellzeit =
         AddMenuItem(BottomPanel, "btn_Manuellzeit", {}, "Zeit links manuell einfuegen",
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });
@@ -263,9 +263,9 @@ void TQVZielZeitnahmeBaseForm::BuildCorrectionButtons() {
                    [this] { tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1); });
     separate();
     btn_ZeitUp = add("btn_ZeitUp", "Teilnehmer der vorherigen Zeit zuordnen", TZielImage::ShiftUp,
-                     [this] { MoveAssignment(false); });
+                     [this] { MoveAssignmentToFreeTime(false); });
     btn_ZeitDown = add("btn_ZeitDown", "Teilnehmer der naechsten Zeit zuordnen",
-                       TZielImage::ShiftDown, [this] { MoveAssignment(true); });
+                       TZielImage::ShiftDown, [this] { MoveAssignmentToFreeTime(true); });
     btn_ZeitUpTausch = add("btn_ZeitUpTausch", "Zeit mit vorherigem Teilnehmer tauschen",
                            TZielImage::SwapUp, [this] { SwapTimes(false); });
     btn_ZeitDownTausch = add("btn_ZeitDownTausch", "Zeit mit naechstem Teilnehmer tauschen",
@@ -335,7 +335,7 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     lbl_NotfallInfo->setWordWrap(true);
 
     gb_Daze = new TDazeGroup(DazeCodeDigits);
-    gb_Daze->OnTypChange = [this] { ApplyDazeTyp(); };
+    gb_Daze->OnTypChange = [this] { StopAndSwitchDazeTyp(); };
     tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     gb_CSDevice->OnStop = [this] {

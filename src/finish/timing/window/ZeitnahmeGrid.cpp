@@ -26,7 +26,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
                                       tvFinishLog->isAncestorOf(focusWidget()));
             if (record == edited_) CancelRecord(); // discards what was typed
             tvFinishLog->DeleteRecord(record);
-            if (isTypedInto && !isCorrecting_) AbortDeletedRowEdit();
+            if (isTypedInto && !isCorrecting_) EndTypingInDeletedRow();
         }
         ShowCounters();
     };
@@ -73,7 +73,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
 }
 
 // Ends the typing in a row that another user has deleted. Otherwise it would change the next row.
-void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
+void TQVZielZeitnahmeBaseForm::EndTypingInDeletedRow() {
     (void)tvFinishLog->CommitAndCloseEditor();
     setFocus();
     SystemBeep(Beep::Warning);
@@ -120,7 +120,7 @@ QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row,
 
 void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
     const int focused = tvFinishLog->FocusedValue(LogColumn::IdNr).toInt();
-    HideXtraSelection();
+    EndXtraSelection();
     {
         // Updates rows in place, so that they don't move while people type.
         const TGridUpdate update(*tvFinishLog);
@@ -189,7 +189,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
-    ShowNextTimeToNumber();
+    UpdateTimeToNumber();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {

@@ -54,10 +54,10 @@ void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
     if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->RemoveFirst();
     AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
             QDateTime::currentDateTime());
-    StoreWaiting();
+    StoreAndSendWaiting();
 }
 
-void TQVZielZeitnahmeBaseForm::ProcessChipPunch(const TBaseOnlineStempel& punch) {
+void TQVZielZeitnahmeBaseForm::HoldChipPunch(const TBaseOnlineStempel& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return;
     if (punch.opTyp == OpTyp::Impuls) {
         AddTime(held_, ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device,
@@ -72,7 +72,7 @@ void TQVZielZeitnahmeBaseForm::ProcessChipPunch(const TBaseOnlineStempel& punch)
 }
 
 // Ignores repetitions: the device sends a card again and again while the card stays there.
-void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch) {
+void TQVZielZeitnahmeBaseForm::HoldDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
     const int zeit = CutToFinerFormat(ZeitOfDevice(punch.Uhrzeit.time()));
@@ -105,20 +105,20 @@ void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
                             {time->StartNr, time->LNr}, time->Lesezeit);
                 }
             } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
-                ProcessDazePunch(*daze);
+                HoldDazePunch(*daze);
             } else if (const auto* punch = item->As<TBaseOnlineStempel>()) {
-                ProcessChipPunch(*punch);
+                HoldChipPunch(*punch);
             }
             treiber->PunchListe.ClearTempList(1);
         }
     }
-    AllowReceive() ? AssignAndReleaseHeldItems() : held_.WriteToDisk();
+    AllowReceive() ? AssignAndReleaseHeldItems() : held_.UpdateDiskCopy();
 }
 
 // Releases the held times to be stored. They get their start numbers only now, since people may
 // have reordered the list of start numbers.
 void TQVZielZeitnahmeBaseForm::AssignAndReleaseHeldItems() {
-    waiting_.AppendFrom(held_, [this](TMeasuredTime& time) {
+    waiting_.MoveItemsFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();
         time.StartNr = runner.StartNr;
         time.LNr = runner.LNr;
@@ -129,15 +129,15 @@ bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
     return isLogShown_ && !btn_StopCS->isHidden() && !fld_AssignStartnr->IsDragging();
 }
 
-void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
+void TQVZielZeitnahmeBaseForm::StoreDeviceItemsIfIdle() {
     ProcessDeviceItems();
     if (!AllowReceive() || IsBusy()) {
-        waiting_.WriteToDisk();
+        waiting_.UpdateDiskCopy();
         return ShowCounters();
     }
     // With Daze, a new time gets the focus unless the user is working in the log. With SportIdent,
     // the focus never moves, since a station also sends while people correct rows.
-    StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
+    StoreAndSendWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
 // Returns whether the user is about to click or type in the log, which must not move then. In an
@@ -147,15 +147,15 @@ bool TQVZielZeitnahmeBaseForm::IsUserWorkingInLog() const {
     return sinceMouseUse_.isValid() && !sinceMouseUse_.hasExpired(aimingTime);
 }
 
-void TQVZielZeitnahmeBaseForm::SetReceivingStopped(bool stopped) {
+void TQVZielZeitnahmeBaseForm::SetStoringStopped(bool stopped) {
     btn_StopCS->setVisible(!stopped);
     btn_StartCS->setVisible(stopped);
-    StoreDeviceItems();
+    StoreDeviceItemsIfIdle();
 }
 
 // --- From the waiting list to the log ---
 
-void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
+void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus) {
     if (!isLogShown_ && !waiting_.IsEmpty()) retryTimer_.start();
     if (!isLogShown_ || waiting_.IsEmpty()) return ShowCounters();
     std::vector<TFinishLog::TStored> stored;
@@ -179,7 +179,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
         areApplied &= item.IsApplied;
     }
-    ShowNextTimeToNumber();
+    UpdateTimeToNumber();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {

@@ -117,12 +117,12 @@ void TZNCustomEdit::ShowTextRight() {
     end(false);
 }
 
-int TZNCustomEdit::CaretPosition() const {
+int TZNCustomEdit::InsertPosition() const {
     return hasSelectedText() ? selectionStart() : cursorPosition();
 }
 
 QString TZNCustomEdit::TextAfterTyping(QChar c) const {
-    return text().replace(CaretPosition(), selectedText().size(), c);
+    return text().replace(InsertPosition(), selectedText().size(), c);
 }
 
 void TZNCustomEdit::ShowValueText(const QString& text) {
@@ -169,7 +169,7 @@ bool TZNCustomEdit::RejectLength() {
 }
 
 bool TZNCustomEdit::RejectInput(const QString& reason) {
-    const int caret = CaretPosition();
+    const int caret = InsertPosition();
     setFocus();
     setCursorPosition(caret);
     SystemBeep();

@@ -71,7 +71,7 @@ protected:
     virtual QString TextError() const;        // why CheckText() has failed
 
     QString TextAfterTyping(QChar c) const;
-    int CaretPosition() const; // where a typed character is inserted
+    int InsertPosition() const; // where a typed character is inserted
     // Shows this text for the current value.
     void ShowValueText(const QString& text);
     // Returns whether the user or the program has changed the text since the value was shown.

@@ -57,7 +57,7 @@ bool TZNNumberEdit::CheckText() {
 }
 
 bool TZNNumberEdit::CanTypeSign(QChar sign) const {
-    return CaretPosition() == 0 && (sign != '-' || NegativErlaubt);
+    return InsertPosition() == 0 && (sign != '-' || NegativErlaubt);
 }
 
 void TZNNumberEdit::MouseDoubleClickEvent(QMouseEvent* e) {
@@ -76,7 +76,7 @@ bool IsDigit(QChar c) {
 }
 
 template <class Number>
-Number ClampTo(Number value, Number min, Number max) {
+Number ClampIfLimited(Number value, Number min, Number max) {
     return min == max ? value : value < min ? min : std::min(value, max);
 }
 
@@ -99,7 +99,7 @@ QVariant TZNIntegerEdit::Parse(const QString& text) const {
 QVariant TZNIntegerEdit::Clamp(const QVariant& value) const {
     bool isNumber = false;
     const int number = value.toInt(&isNumber);
-    return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
+    return isNumber ? QVariant(ClampIfLimited(number, MinValue, MaxValue)) : QVariant();
 }
 
 QString TZNIntegerEdit::Format(const QVariant& value) const {
@@ -134,7 +134,7 @@ QVariant TZNCurrencyEdit::Parse(const QString& text) const {
 QVariant TZNCurrencyEdit::Clamp(const QVariant& value) const {
     bool isNumber = false;
     const double number = value.toDouble(&isNumber);
-    return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
+    return isNumber ? QVariant(ClampIfLimited(number, MinValue, MaxValue)) : QVariant();
 }
 
 QString TZNCurrencyEdit::Format(const QVariant& value) const {

@@ -61,21 +61,21 @@ bool TZNSpinEdit::CheckText() {
 QString TZNSpinEdit::DisplayText() const {
     if (text().isEmpty()) return {};
     const QString number = FormatLocaleNumber(Value(), IsFloat ? 2 : 0, true);
-    if (prefix_.isEmpty()) return number;
-    return prefixBehind_ ? number + ' ' + prefix_ : prefix_ + ' ' + number;
+    if (word_.isEmpty()) return number;
+    return isWordBehind_ ? number + ' ' + word_ : word_ + ' ' + number;
 }
 
 // --- The look ---
 
-void TZNSpinEdit::SetPrefix(const QString& prefix, bool behind) {
-    prefix_ = prefix;
-    prefixBehind_ = behind;
+void TZNSpinEdit::SetWordBesideNumber(const QString& prefix, bool behind) {
+    word_ = prefix;
+    isWordBehind_ = behind;
     update();
 }
 
 std::vector<IMLTexts::Text> TZNSpinEdit::MLTexts() {
-    return {{"Prefix", [this] { return prefix_; },
-             [this](const QString& text) { SetPrefix(text, prefixBehind_); }}};
+    return {{"Prefix", [this] { return word_; },
+             [this](const QString& text) { SetWordBesideNumber(text, isWordBehind_); }}};
 }
 
 void TZNSpinEdit::SetUpDownLayout(bool upDown) {

@@ -22,7 +22,7 @@ public:
     void SetStepOnly(bool stepOnly);
 
     // Sets a word beside the number: "Strecke 3", "100 %". MLTranslateForm translates it.
-    void SetPrefix(const QString& prefix, bool behind = false);
+    void SetWordBesideNumber(const QString& prefix, bool behind = false);
     // Shows both buttons at the right, one above the other, instead of one at each end.
     void SetUpDownLayout(bool upDown);
 
@@ -46,8 +46,8 @@ protected:
 private:
     double min_ = 0, max_ = 100, increment_ = 1;
     double value_ = 0;
-    QString prefix_;
-    bool prefixBehind_ = false;
+    QString word_;
+    bool isWordBehind_ = false;
     bool stepOnly_ = false;
     bool upDown_ = false;
 };

@@ -101,7 +101,7 @@ TZNForm::~TZNForm() {
     if (loop_) loop_->exit(EndOfForm);
 }
 
-void TZNForm::RunConstruct() {
+void TZNForm::ConstructOrFree() {
     try {
         Construct();
     } catch (...) {
@@ -211,7 +211,7 @@ void SetMainForm(QWidget* form) {
     MainFormPointer() = form;
 }
 
-QWidget* ActiveForm() {
+QWidget* ActiveOrMainForm() {
     QWidget* active = QApplication::activeModalWidget();
     if (!active) active = QApplication::activeWindow();
     return active ? active : MainForm();

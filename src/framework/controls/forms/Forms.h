@@ -71,7 +71,7 @@ private:
     friend Form* CreateForm(QWidget* owner, Args&&... args);
     friend void FreeForm(QWidget* form);
 
-    void RunConstruct();
+    void ConstructOrFree();
     void RunDestruct() noexcept;
     bool TryClose();
 
@@ -85,7 +85,7 @@ private:
 template <class Form, class... Args>
 Form* CreateForm(QWidget* owner, Args&&... args) {
     auto* form = new Form(owner ? owner->window() : nullptr, std::forward<Args>(args)...);
-    static_cast<TZNForm*>(form)->RunConstruct();
+    static_cast<TZNForm*>(form)->ConstructOrFree();
     return form;
 }
 
@@ -121,4 +121,4 @@ private:
 QWidget* MainForm();
 void SetMainForm(QWidget* form);
 // The window in which the user is working, or else the main window.
-QWidget* ActiveForm();
+QWidget* ActiveOrMainForm();

@@ -7,7 +7,7 @@
 namespace {
 
 // Returns the control to which a click on `clicked` would move the focus.
-const QWidget* FindFocusTarget(const QWidget* clicked) {
+const QWidget* FindNewFocusTarget(const QWidget* clicked) {
     for (const QWidget* control = clicked; control; control = control->parentWidget()) {
         if (control->hasFocus()) return nullptr;
         if (control->isEnabled() && (control->focusPolicy() & Qt::ClickFocus)) return control;
@@ -83,7 +83,7 @@ private:
         if (receiver != form->windowHandle()) return false;
         const QWidget* clicked = form->childAt(e.position().toPoint());
         if (!clicked || clicked == focused || focused->isAncestorOf(clicked)) return false;
-        const bool takesFocus = FindFocusTarget(clicked) != nullptr;
+        const bool takesFocus = FindNewFocusTarget(clicked) != nullptr;
         if (!takesFocus && !qobject_cast<const QAbstractButton*>(clicked)) return false;
         return IsInputRejected(receiver, !takesFocus);
     }

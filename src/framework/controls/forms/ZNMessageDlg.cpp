@@ -270,7 +270,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
 }
 
 // Logs the message and answers with Cancel or No if possible, since no user can agree.
-static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
+static int LogAndAnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;
     } else {
@@ -281,8 +281,8 @@ static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
 }
 
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text) {
-    if (IsUnattended()) return AnswerUnattended(typ, Translated(text));
-    if (!owner || !owner->window()->isVisible()) owner = ActiveForm();
+    if (IsUnattended()) return LogAndAnswerUnattended(typ, Translated(text));
+    if (!owner || !owner->window()->isVisible()) owner = ActiveOrMainForm();
     const TFormPtr box(CreateForm<TZNMessageDlgForm>(owner));
     box->MsgDlgTyp = typ;
     box->SetTexts(Translated(caption), Translated(text));

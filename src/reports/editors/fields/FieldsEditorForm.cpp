@@ -97,7 +97,7 @@ void TFieldsEditorForm::BuildGrafikMenu() {
     TZNMenuItem* const take =
         AddEditItem(group, "miSetOrgPictureSize", "Originalgroesse setzen", {}, eiPicture, [this] {
             const QString file = TypedGrafikDateiname();
-            Fields().SetImageToSelectedFields(IsFolder(file) ? QString() : file);
+            Fields().SetOrReloadSelectedImages(IsFolder(file) ? QString() : file);
         });
     fld_GrafikDateiname->OnKeyDown = [take](QKeyEvent* e, bool& handled) {
         handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
@@ -160,7 +160,7 @@ void TFieldsEditorForm::ShowFieldMenu(const TZNLabelField& field) {
 }
 
 QString TFieldsEditorForm::TypedGrafikDateiname() const {
-    return NormalizePath(DequoteStr(fld_GrafikDateiname->text().trimmed(), '"'));
+    return ToForwardSlashes(DequoteStr(fld_GrafikDateiname->text().trimmed(), '"'));
 }
 
 void TFieldsEditorForm::SelectGrafikDatei() {
@@ -171,7 +171,7 @@ void TFieldsEditorForm::SelectGrafikDatei() {
     const bool chosen = dialog->SelectFile(file, {".jpg", ".jpeg", ".png", ".bmp"}, true);
     if (!dialog) return; // the editor was closed, and the dialog with it
     if (chosen) {
-        Fields().SetImageToSelectedFields(file);
+        Fields().SetOrReloadSelectedImages(file);
         SetGeaendert();
     }
     FocusLayout();

@@ -31,7 +31,7 @@ double HeightPerWidth(const TZNLabelGrafik& grafik) {
 }
 
 // Pictures keep their proportions, so their height changes too.
-void SetWidth(TZNLabelField& field, int width) {
+void ResizeToWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
     field.Grafik->StoredWidth.reset();
@@ -52,7 +52,7 @@ void LoadImage(TZNLabelField& field, bool usePicSize) {
     grafik.Size = grafik.Image.size();
     const int stored = StoredWidth(field);
     if (grafik.Image.isNull()) {
-        SetWidth(field, MissingSize);
+        ResizeToWidth(field, MissingSize);
         grafik.StoredWidth = stored;
         return;
     }
@@ -62,12 +62,12 @@ void LoadImage(TZNLabelField& field, bool usePicSize) {
     }
     // Converts the image once, not each time it is drawn.
     grafik.Image.convertTo(QImage::Format_ARGB32_Premultiplied);
-    SetWidth(field, usePicSize ? std::max(LeastWidth, PixToMM(grafik.Size.width())) : stored);
+    ResizeToWidth(field, usePicSize ? std::max(LeastWidth, PixToMM(grafik.Size.width())) : stored);
 }
 
 } // namespace
 
-QFont GetUnscaledFont(const TZNFont& font) {
+QFont GetEnlargedFont(const TZNFont& font) {
     QFont unscaled = font.ToQFont();
     unscaled.setPixelSize(10 * std::clamp(font.Size, 1, 999));
     unscaled.setHintingPreference(QFont::PreferNoHinting);
@@ -151,8 +151,8 @@ const TZNFont& TLabelFields::FontOf(const TZNLabelField& field) const {
 
 void TLabelFields::SetHeightfromFont(TZNLabelField& field) const {
     if (field.Grafik) return;
-    const double height = QFontMetricsF(GetUnscaledFont(FontOf(field))).height();
-    SetHeight(field, field.FeldId == lfLinie ? 1 : std::max(1, Rounded(height / UnscaledPixPerMM)));
+    const double height = QFontMetricsF(GetEnlargedFont(FontOf(field))).height();
+    SetHeight(field, field.FeldId == lfLinie ? 1 : std::max(1, Rounded(height / EnlargedPixPerMM)));
 }
 
 void TLabelFields::SetDefaultFont(const TZNFont& font) {
@@ -210,7 +210,7 @@ void TLabelFields::ApplyDrag(const TFieldDrag& drag) {
         if (drag.Style == dsMove) {
             field->MMYPos = PixToMM(bounds.top() - 1);
         } else if (!field->IsFullWidth()) {
-            SetWidth(*field, std::max(LeastWidth, right - field->MMXPos));
+            ResizeToWidth(*field, std::max(LeastWidth, right - field->MMXPos));
         }
     }
 }
@@ -331,7 +331,7 @@ void TLabelFields::SetXAllToSelectedFields(bool fullWidth) {
     }
 }
 
-void TLabelFields::SetImageToSelectedFields(const QString& dateiname) {
+void TLabelFields::SetOrReloadSelectedImages(const QString& dateiname) {
     for (TZNLabelField* field : selected_) {
         if (!field->Grafik) continue;
         if (!dateiname.isEmpty()) field->Grafik->Dateiname = dateiname;
@@ -345,7 +345,7 @@ void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
     const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));
     if (!field.Grafik->Image.isNull() && field.MMWidth > maxWidth) {
-        SetWidth(field, std::max(LeastWidth, maxWidth));
+        ResizeToWidth(field, std::max(LeastWidth, maxWidth));
     }
     field.MMXPos = std::max(0, std::min(field.MMXPos, MMSize.width() - field.MMWidth));
     field.MMYPos = std::min(std::max(0, field.MMYPos), MMSize.height() - field.MMHeight);
@@ -372,8 +372,8 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;
-        SetWidth(*field,
-                 field->Grafik ? RightEdgeOf(*master_) - master_->MMXPos : master_->MMWidth);
+        ResizeToWidth(*field,
+                      field->Grafik ? RightEdgeOf(*master_) - master_->MMXPos : master_->MMWidth);
     }
 }
 

@@ -46,9 +46,9 @@ struct TFieldDrag {
     QPoint Offset; // pixels
 };
 
-// Returns the font enlarged to UnscaledPixPerMM, so that rounding doesn't change its proportions.
-QFont GetUnscaledFont(const TZNFont& font);
-constexpr double UnscaledPixPerMM = 10 * 72 / 25.4;
+// Returns the font enlarged to EnlargedPixPerMM, so that rounding doesn't change its proportions.
+QFont GetEnlargedFont(const TZNFont& font);
+constexpr double EnlargedPixPerMM = 10 * 72 / 25.4;
 
 class TLabelFields {
 public:
@@ -105,7 +105,7 @@ public:
     void SetXAllToSelectedFields(bool fullWidth);
     // Shows the picture in its own size, or smaller if the label is too small. An empty name reads
     // the present file again.
-    void SetImageToSelectedFields(const QString& dateiname);
+    void SetOrReloadSelectedImages(const QString& dateiname);
 
     void AlignSelectedFieldsToLeft();
     void AlignSelectedFieldsToRight();

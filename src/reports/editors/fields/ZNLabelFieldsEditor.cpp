@@ -157,9 +157,9 @@ void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field
     const int inset = std::min(TextInset, PixPerMM() - 1); // less than a millimetre
     const QRect room = bounds.adjusted(inset, 0, -inset, 0);
     const TZNFont& font = Fields.FontOf(field);
-    const double scale = PixPerMM() / UnscaledPixPerMM;
+    const double scale = PixPerMM() / EnlargedPixPerMM;
     const double width = room.width() / scale;
-    const QFont fieldFont = GetUnscaledFont(font);
+    const QFont fieldFont = GetEnlargedFont(font);
     canvas.save();
     canvas.scale(scale, scale);
     TReportCanvas::DrawText(

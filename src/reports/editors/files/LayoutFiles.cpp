@@ -12,7 +12,7 @@ namespace {
 
 QFileInfoList FilesOf(const QString& verz, const QString& mask) {
     if (!IsFolder(verz)) return {};
-    return QDir(FindPath(verz)).entryInfoList({mask}, QDir::Files);
+    return QDir(PathAsOnDisk(verz)).entryInfoList({mask}, QDir::Files);
 }
 
 // Reads the data of a layout file. If it can't be read, only name and date are set.
@@ -42,8 +42,8 @@ TLayoutCheck CheckLayoutFile(const TLayoutFile& file, int programId) {
     return file.Version == "V120" ? lcOK : lcWrongVersion;
 }
 
-TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
-                                    const QString& mask, int programId) {
+TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& zielVerz,
+                                   const QString& mask, int programId) {
     TLayoutFolders folders;
     if (!IsFolder(quellVerz)) return folders;
     const QFileInfoList ziele = FilesOf(zielVerz, mask);
@@ -53,7 +53,7 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
         folders.QuelleCheck =
             std::max(folders.QuelleCheck, CheckLayoutFile(pair.Quelle, programId));
         if (ziele.isEmpty()) continue;
-        const QFileInfo ziel(FindPath(WithSlash(zielVerz) + quelle.fileName()));
+        const QFileInfo ziel(PathAsOnDisk(WithSlash(zielVerz) + quelle.fileName()));
         if (!ziel.isFile()) continue;
         pair.Ziel = ReadLayoutFile(ziel);
         folders.ZielCheck = std::max(folders.ZielCheck, CheckLayoutFile(*pair.Ziel, programId));
@@ -72,6 +72,6 @@ QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair) {
 
 bool IsSameFolder(const QString& one, const QString& other) {
     std::error_code missing;
-    return std::filesystem::equivalent(QDir(FindPath(one)).filesystemPath(),
-                                       QDir(FindPath(other)).filesystemPath(), missing);
+    return std::filesystem::equivalent(QDir(PathAsOnDisk(one)).filesystemPath(),
+                                       QDir(PathAsOnDisk(other)).filesystemPath(), missing);
 }

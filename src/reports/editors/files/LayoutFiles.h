@@ -32,8 +32,8 @@ struct TLayoutFolders {
 };
 
 // A folder that doesn't exist counts as empty. The mask is "*.znrpt" or "*.znlbl".
-TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
-                                    const QString& mask, int programId);
+TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& zielVerz,
+                                   const QString& mask, int programId);
 
 // Returns the layouts that copying would delete from the target file: those that the source file
 // lacks, or all if the target file is newer.

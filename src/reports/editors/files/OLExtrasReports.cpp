@@ -42,7 +42,7 @@ QString LayoutVerz() {
     return AppCfg().GetAppSettingsSubVerz("Report");
 }
 
-QVariantList ValuesOf(const TLayoutFile& file) {
+QVariantList GridValuesOf(const TLayoutFile& file) {
     return {file.Titel.isEmpty() ? MLText("--- Titel fehlt") : file.Titel, file.Datum,
             QFileInfo(file.Datei).fileName(), file.Layouts};
 }
@@ -166,7 +166,7 @@ QString TOLExtrasReportsForm::ReadVerzOrWarn(const char* key) {
     const QString verz = IniFile(GetFormIniName()).ReadString(objectName(), key);
     if (verz.isEmpty() || IsFolder(verz)) return verz;
     const TWaitCursor usual(false);
-    ShowMeldung(this, "Warnung", MLText(FolderErrorText(verz)) + ":\n" + ToSystemPath(verz));
+    ShowMeldung(this, "Warnung", MLText(MissingFolderText(verz)) + ":\n" + ToSystemPath(verz));
     return {};
 }
 
@@ -192,19 +192,19 @@ void TOLExtrasReportsForm::ListLayouts() {
         const TGridUpdate update(*tvLayouts);
         tvLayouts->ClearRecords();
         folders_ =
-            CompareLayoutFolders(verz(fld_QuellVerz), verz(fld_ZielVerz),
-                                 rb_Labels->isChecked() ? "*.znlbl" : "*.znrpt", AppCfg().AppId);
+            ReadLayoutFilePairs(verz(fld_QuellVerz), verz(fld_ZielVerz),
+                                rb_Labels->isChecked() ? "*.znlbl" : "*.znrpt", AppCfg().AppId);
         int index = 0;
         for (const auto& [quelle, ziel] : folders_.Pairs) {
-            tvLayouts->AddRecord(QVariantList{false, index++} + ValuesOf(quelle) +
-                                 (ziel ? ValuesOf(*ziel) : QVariantList()));
+            tvLayouts->AddRecord(QVariantList{false, index++} + GridValuesOf(quelle) +
+                                 (ziel ? GridValuesOf(*ziel) : QVariantList()));
         }
     }
     UpdateCounts();
-    ShowRefusals();
+    UpdateFehlerAndStartButton();
 }
 
-void TOLExtrasReportsForm::ShowRefusals() {
+void TOLExtrasReportsForm::UpdateFehlerAndStartButton() {
     ClearFehler();
     const TLayoutCheck worst = std::max(folders_.QuelleCheck, folders_.ZielCheck);
     btn_Start->setEnabled(worst == lcOK);
@@ -307,7 +307,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) CheckEingabe(edit);
     CheckFehler();
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) {
-        if (!edit->Exists()) SetFehler(edit, FolderErrorText(edit->Verz()));
+        if (!edit->Exists()) SetFehler(edit, MissingFolderText(edit->Verz()));
     }
     CheckFehler();
     const QString zielVerz = fld_ZielVerz->Verz();

@@ -48,7 +48,7 @@ private:
     QString ReadVerzOrWarn(const char* key);
 
     void ListLayouts();
-    void ShowRefusals();
+    void UpdateFehlerAndStartButton();
     void UpdateCounts();
     void SyncBands();
     void StyleCell(TGridCell& cell) const;

@@ -20,7 +20,7 @@ TKarteiDateTime At(int day, int month, int hour = 12, int minute = 0, int second
 TKarteiEventSettings Every(TEventRunType type, std::uint16_t interval = 1) {
     return {.RunType = type,
             .EndDate = 2e6,
-            .EndTime = MSecsToDateTime(MSecsPerDay - 1),
+            .EndTime = MSecsOfDayToDateTime(MSecsPerDay - 1),
             .Interval = interval,
             .Days = {false, true},
             .Months = {false, true, true, true}};

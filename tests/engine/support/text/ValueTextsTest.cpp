@@ -86,7 +86,7 @@ TEST(ValueTexts, DatesWithTimes) {
 
 TEST(ValueTexts, RecordsHoldDayNumbersAndMilliseconds) {
     EXPECT_EQ(DateTimeToDayNumber(At("0001-01-01")), 1);
-    EXPECT_EQ(DateTimeToMSecs(At("2024-01-31 00:00:01.5")), 1005);
+    EXPECT_EQ(DateTimeToMSecsOfDay(At("2024-01-31 00:00:01.5")), 1005);
     for (const char* text : {"2024-01-31 23:59:59.999", "1850-03-01 06:00"}) {
         const TKarteiDateTime value = At(text);
         EXPECT_EQ(DateTimeToAnsiStr(TimestampToDateTime(DateTimeToTimestamp(value)), true), text);
@@ -98,7 +98,7 @@ TEST(ValueTexts, DamagedDatesStayDates) {
     for (const double value : {std::numeric_limits<double>::quiet_NaN(), -1e300, 1e300}) {
         const TKarteiDate date = DecodeDate(value);
         EXPECT_TRUE(date.Year == 0 || date.Year == 9999) << date.Year;
-        EXPECT_LT(DateTimeToMSecs(value), MSecsPerDay);
+        EXPECT_LT(DateTimeToMSecsOfDay(value), MSecsPerDay);
     }
 }
 

@@ -23,7 +23,7 @@ void ThrowIfFailed(bool succeeded, const std::string& name) {
     if (!succeeded) throw EError(std::system_category().message(error) + " (" + name + ")");
 }
 
-bool WasFileMissing() {
+bool IsLastErrorFileNotFound() {
     return SysErrorToEngineError(SysLastError()) == KARTEI_OSENOENT;
 }
 
@@ -42,7 +42,7 @@ std::string FullPath(const std::string& path) {
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
-        : FName(std::move(name)), FFreeName(FName + "~" + UniqueNumber()) {
+        : FName(std::move(name)), FFreeName(FName + "~" + RandomDigits()) {
         const TSysFile file = SysCreatePrivateFile(FFreeName);
         ThrowIfFailed(file != InvalidSysFile, FName);
         TKarteiScopeGuard remove([&] { SysDeleteFile(FFreeName); });
@@ -58,7 +58,7 @@ public:
     TNewPrivateFile(const TNewPrivateFile&) = delete;
 
     void TakePlace() {
-        ThrowIfFailed(SysReplaceFile(FFreeName, FName), FName);
+        ThrowIfFailed(SysRenameAndReplace(FFreeName, FName), FName);
         FHasPlace = true;
         SysFlushFolder(ExtractFilePath(FName));
     }
@@ -74,14 +74,14 @@ private:
 TKarteiConfigFile::TKarteiConfigFile(const std::string& name)
     : FBaseName(RemoveFileExtension(FullPath(name), FileExtension)) {}
 
-std::string TKarteiConfigFile::NameWith(const std::string& extension) const {
-    return FindPath(FBaseName + extension);
+std::string TKarteiConfigFile::PathWithExtension(const std::string& extension) const {
+    return PathAsOnDisk(FBaseName + extension);
 }
 
 std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
-    const std::string name = NameWith(FileExtension);
+    const std::string name = PathWithExtension(FileExtension);
     const TSysFile file = SysOpenFile(name, true, false);
-    if (file == InvalidSysFile && WasFileMissing()) return std::nullopt;
+    if (file == InvalidSysFile && IsLastErrorFileNotFound()) return std::nullopt;
     ThrowIfFailed(file != InvalidSysFile, name);
     const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
     const std::int64_t size = SysFileSize(file);
@@ -92,21 +92,21 @@ std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
 }
 
 void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
-    TNewPrivateFile file(NameWith(FileExtension), bytes);
+    TNewPrivateFile file(PathWithExtension(FileExtension), bytes);
     if (FUnreadable)
         RenameUnreadableFiles();
     else if (const auto before = Read())
-        TNewPrivateFile(NameWith(BackupExtension), *before).TakePlace();
+        TNewPrivateFile(PathWithExtension(BackupExtension), *before).TakePlace();
     file.TakePlace();
     FUnreadable = false;
 }
 
 // Renames the backup as well, because it may be the last good copy.
 void TKarteiConfigFile::RenameUnreadableFiles() {
-    const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
+    const std::string kept = FBaseName + "-unreadable-" + RandomDigits();
     for (const char* extension : {BackupExtension, FileExtension}) {
-        const std::string name = NameWith(extension);
-        ThrowIfFailed(SysRenameFile(name, kept + extension) || WasFileMissing(), name);
+        const std::string name = PathWithExtension(extension);
+        ThrowIfFailed(SysRenameFile(name, kept + extension) || IsLastErrorFileNotFound(), name);
     }
 }
 
@@ -118,7 +118,7 @@ bool IsConfigFileName(const std::string& name) {
 std::string ExpandDirectory(const std::string& path) {
     const fs::path normal = ToPath(FullPath(AnsiToUtf8(path))).lexically_normal();
     const std::u8string name = normal.generic_u8string();
-    return AddTrailingSlash(FindPath({name.begin(), name.end()}));
+    return AddTrailingSlash(PathAsOnDisk({name.begin(), name.end()}));
 }
 
 bool EnsureDirectory(const std::string& path) {

@@ -22,7 +22,7 @@ public:
     void MarkUnreadable() { FUnreadable = true; }
 
 private:
-    std::string NameWith(const std::string& extension) const;
+    std::string PathWithExtension(const std::string& extension) const;
     void RenameUnreadableFiles();
 
     const std::string FBaseName; // a full path

@@ -19,19 +19,19 @@ auto* Find(TMap& map, TName name) {
     return found == map.end() ? nullptr : &found->second;
 }
 
-bool AddEntry(auto& owners, TName owner, TName entry, TKarteiRights rights) {
+bool AddAuthorizedUser(auto& owners, TName owner, TName entry, TKarteiRights rights) {
     auto* found = Find(owners, owner);
     return found && found->AuthorizedUsers.emplace(entry, rights).second;
 }
 
-bool ModifyEntry(auto& owners, TName owner, TName entry, TKarteiRights rights) {
+bool ModifyAuthorizedUser(auto& owners, TName owner, TName entry, TKarteiRights rights) {
     auto* found = Find(owners, owner);
     if (!found || !found->AuthorizedUsers.contains(entry)) return false;
     found->AuthorizedUsers[entry] = rights;
     return true;
 }
 
-bool DeleteEntry(auto& owners, TName owner, TName entry) {
+bool RemoveAuthorizedUser(auto& owners, TName owner, TName entry) {
     auto* found = Find(owners, owner);
     return found && found->AuthorizedUsers.erase(entry) > 0;
 }
@@ -68,7 +68,7 @@ bool TKarteiServerConfiguration::ChangeAndSave(TChange change) {
 }
 
 template <class TMap, class TModify>
-bool TKarteiServerConfiguration::Modify(TMap& map, TName name, TModify modify) {
+bool TKarteiServerConfiguration::ModifyAndSave(TMap& map, TName name, TModify modify) {
     return ChangeAndSave([&] {
         auto* found = Find(map, name);
         if (found) modify(*found);
@@ -249,7 +249,7 @@ bool TKarteiServerConfiguration::AddUser(TName name, const TKarteiConfigUser& us
 }
 
 bool TKarteiServerConfiguration::ModifyUser(TName name, const TKarteiConfigUser& user) {
-    return Modify(FData.Users, name, [&](TKarteiConfigUser& stored) {
+    return ModifyAndSave(FData.Users, name, [&](TKarteiConfigUser& stored) {
         const std::string fullName = stored.FullName;
         stored = user;
         stored.FullName = fullName;
@@ -257,7 +257,7 @@ bool TKarteiServerConfiguration::ModifyUser(TName name, const TKarteiConfigUser&
 }
 
 bool TKarteiServerConfiguration::ModifyUserPassword(TName name, const std::string& password) {
-    return Modify(FData.Users, name, [&](auto& user) { user.Password = password; });
+    return ModifyAndSave(FData.Users, name, [&](auto& user) { user.Password = password; });
 }
 
 bool TKarteiServerConfiguration::DeleteUser(TName name) {
@@ -319,16 +319,18 @@ std::optional<TKarteiRights> TKarteiServerConfiguration::GetDatabaseUser(TName d
 
 bool TKarteiServerConfiguration::AddDatabaseUser(TName database, TName entry,
                                                  TKarteiRights rights) {
-    return ChangeAndSave([&] { return AddEntry(FData.Databases, database, entry, rights); });
+    return ChangeAndSave(
+        [&] { return AddAuthorizedUser(FData.Databases, database, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::ModifyDatabaseUser(TName database, TName entry,
                                                     TKarteiRights rights) {
-    return ChangeAndSave([&] { return ModifyEntry(FData.Databases, database, entry, rights); });
+    return ChangeAndSave(
+        [&] { return ModifyAuthorizedUser(FData.Databases, database, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::DeleteDatabaseUser(TName database, TName entry) {
-    return ChangeAndSave([&] { return DeleteEntry(FData.Databases, database, entry); });
+    return ChangeAndSave([&] { return RemoveAuthorizedUser(FData.Databases, database, entry); });
 }
 
 // Procedures
@@ -346,7 +348,7 @@ bool TKarteiServerConfiguration::AddProcedure(TName name, const std::string& des
 }
 
 bool TKarteiServerConfiguration::ModifyProcedure(TName name, const std::string& description) {
-    return Modify(FData.Procedures, name, [&](auto& one) { one.Description = description; });
+    return ModifyAndSave(FData.Procedures, name, [&](auto& one) { one.Description = description; });
 }
 
 bool TKarteiServerConfiguration::DeleteProcedure(TName name) {
@@ -366,16 +368,18 @@ std::optional<TKarteiRights> TKarteiServerConfiguration::GetProcedureUser(TName 
 
 bool TKarteiServerConfiguration::AddProcedureUser(TName procedure, TName entry,
                                                   TKarteiRights rights) {
-    return ChangeAndSave([&] { return AddEntry(FData.Procedures, procedure, entry, rights); });
+    return ChangeAndSave(
+        [&] { return AddAuthorizedUser(FData.Procedures, procedure, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::ModifyProcedureUser(TName procedure, TName entry,
                                                      TKarteiRights rights) {
-    return ChangeAndSave([&] { return ModifyEntry(FData.Procedures, procedure, entry, rights); });
+    return ChangeAndSave(
+        [&] { return ModifyAuthorizedUser(FData.Procedures, procedure, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::DeleteProcedureUser(TName procedure, TName entry) {
-    return ChangeAndSave([&] { return DeleteEntry(FData.Procedures, procedure, entry); });
+    return ChangeAndSave([&] { return RemoveAuthorizedUser(FData.Procedures, procedure, entry); });
 }
 
 // Scheduled events
@@ -393,7 +397,7 @@ bool TKarteiServerConfiguration::AddEvent(TName name, const TKarteiEventSettings
 }
 
 bool TKarteiServerConfiguration::ModifyEvent(TName name, const TKarteiEventSettings& settings) {
-    return Modify(FData.Events, name, [&](auto& event) { event.Settings = settings; });
+    return ModifyAndSave(FData.Events, name, [&](auto& event) { event.Settings = settings; });
 }
 
 bool TKarteiServerConfiguration::DeleteEvent(TName name) {
@@ -410,7 +414,7 @@ bool TKarteiServerConfiguration::ModifyEventInProgress(TName name, bool inProgre
 }
 
 bool TKarteiServerConfiguration::ModifyEventLastRun(TName name) {
-    return Modify(FData.Events, name, [](auto& event) { event.LastRun = event.StartRun; });
+    return ModifyAndSave(FData.Events, name, [](auto& event) { event.LastRun = event.StartRun; });
 }
 
 } // namespace kartei

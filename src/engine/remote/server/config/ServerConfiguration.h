@@ -107,7 +107,7 @@ private:
     template <class TChange>
     bool ChangeAndSave(TChange change); // returns whether it has changed anything
     template <class TMap, class TModify>
-    bool Modify(TMap& map, TName name, TModify modify);
+    bool ModifyAndSave(TMap& map, TName name, TModify modify);
     template <class TMap>
     auto Get(const TMap& map, TName name) const;
     template <class TMap>

@@ -166,7 +166,8 @@ TNames GetEntries(TServer& server, TName owner) {
 
 // If `holds` is false, throws the error `code`, or another one if the entry's owner doesn't exist.
 template <const TOwnerKind& Kind>
-void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
+void CheckEntryResult(TServer& server, bool holds, TKarteiErrorCode code, TName owner,
+                      TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);
     Check(server, holds, code, Kind.Names(owner, entry));
 }
@@ -174,27 +175,27 @@ void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner,
 template <const TOwnerKind& Kind>
 TKarteiRights GetEntry(TServer& server, TName owner, TName entry) {
     const auto rights = (server.Configuration().*Kind.Get)(owner, entry);
-    CheckEntry<Kind>(server, rights.has_value(), Kind.NoEntry, owner, entry);
+    CheckEntryResult<Kind>(server, rights.has_value(), Kind.NoEntry, owner, entry);
     return *rights;
 }
 
 template <const TOwnerKind& Kind>
 void AddEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
     Check(server, !entry.empty(), Kind.InvalidEntry, Kind.Names(owner));
-    CheckEntry<Kind>(server, (server.Configuration().*Kind.Add)(owner, entry, rights),
-                     Kind.DuplicateEntry, owner, entry);
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Add)(owner, entry, rights),
+                           Kind.DuplicateEntry, owner, entry);
 }
 
 template <const TOwnerKind& Kind>
 void ModifyEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
-    CheckEntry<Kind>(server, (server.Configuration().*Kind.Modify)(owner, entry, rights),
-                     Kind.NoEntry, owner, entry);
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Modify)(owner, entry, rights),
+                           Kind.NoEntry, owner, entry);
 }
 
 template <const TOwnerKind& Kind>
 void DeleteEntry(TServer& server, TName owner, TName entry) {
-    CheckEntry<Kind>(server, (server.Configuration().*Kind.Delete)(owner, entry), Kind.NoEntry,
-                     owner, entry);
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Delete)(owner, entry),
+                           Kind.NoEntry, owner, entry);
 }
 
 // Scheduled events
@@ -370,15 +371,15 @@ void GetOwnRights(TKarteiRequest& request) {
 }
 
 template <auto List>
-void GetOwnNames(TKarteiRequest& request) {
+void GetAccessibleNames(TKarteiRequest& request) {
     request.Reply((request.Configuration().*List)(request.UserName()));
 }
 
 const TKarteiRequestRule OwnRules[] = {
     {REQUEST_MODIFYUSERPASSWORD, NoRight, ModifyOwnPassword},
     {REQUEST_GETDBUSER, NoRight, GetOwnRights},
-    {REQUEST_GETDBNAMES, NoRight, GetOwnNames<&TConfiguration::GetDatabaseList>},
-    {REQUEST_GETPROCNAMES, NoRight, GetOwnNames<&TConfiguration::GetProcedureList>},
+    {REQUEST_GETDBNAMES, NoRight, GetAccessibleNames<&TConfiguration::GetDatabaseList>},
+    {REQUEST_GETPROCNAMES, NoRight, GetAccessibleNames<&TConfiguration::GetProcedureList>},
 };
 
 } // namespace

@@ -12,8 +12,8 @@ struct TField {
     TKarteiBytes Record;
 };
 
-TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
-    return {request.Get<std::uint16_t>(), GetRecord(request, cursor)};
+TField UnpackFieldAndRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    return {request.Get<std::uint16_t>(), UnpackRecord(request, cursor)};
 }
 
 // Reads the last item of the request, the field's numbering. Throws if the field isn't a BLOB.
@@ -29,7 +29,7 @@ TKarteiNumbering ReadBlobFieldNumbering(TKarteiRequest& request, const TKarteiCu
 }
 
 void OpenBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TField field = GetField(request, cursor);
+    TField field = UnpackFieldAndRecord(request, cursor);
     const auto mode = request.Get<TKarteiBlobMode>();
     CheckRequest(mode >= bmRead && mode <= bmCopy);
     const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
@@ -40,7 +40,7 @@ void OpenBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void FreeBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TField field = GetField(request, cursor);
+    TField field = UnpackFieldAndRecord(request, cursor);
     cursor.FreeBlob(field.Number, field.Record.data(),
                     ReadBlobFieldNumbering(request, cursor, field));
 }
@@ -50,7 +50,7 @@ void FreeAllBlobs(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void GetBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
-    const TField field = GetField(request, cursor);
+    const TField field = UnpackFieldAndRecord(request, cursor);
     const auto [offset, wanted] = request.Get<int, int>();
     const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     const int count =
@@ -62,7 +62,7 @@ void GetBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void GetBlobSize(TKarteiRequest& request, TKarteiCursor& cursor) {
-    const TField field = GetField(request, cursor);
+    const TField field = UnpackFieldAndRecord(request, cursor);
     request.Reply(cursor.GetBlobSize(field.Number, field.Record.data(),
                                      ReadBlobFieldNumbering(request, cursor, field)));
 }
@@ -73,7 +73,7 @@ void CheckGrowth(TKarteiCursor& cursor, const TField& field, TKarteiNumbering nu
 }
 
 void PutBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TField field = GetField(request, cursor);
+    TField field = UnpackFieldAndRecord(request, cursor);
     int offset = 0;
     TKarteiBytes content;
     request.In.Unpack(offset, SizedBlock(content));
@@ -85,7 +85,7 @@ void PutBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TField field = GetField(request, cursor);
+    TField field = UnpackFieldAndRecord(request, cursor);
     const int size = request.Get<int>();
     const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     CheckGrowth(cursor, field, numbering, size);

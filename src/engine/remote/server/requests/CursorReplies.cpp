@@ -19,15 +19,15 @@ bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor) {
            dirNone;
 }
 
-TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size) {
+TKarteiBytes UnpackBytes(TKarteiRequest& request, std::size_t size) {
     request.In.CheckCount(1, size);
     TKarteiBytes bytes(size);
     request.In.Unpack(std::span(bytes));
     return bytes;
 }
 
-TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
-    TKarteiBytes record = GetBytes(request, cursor.RecordSize());
+TKarteiBytes UnpackRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    TKarteiBytes record = UnpackBytes(request, cursor.RecordSize());
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinitionByPos(i);
         record.at(field.Offset) = record.at(field.Offset) == 1;
@@ -41,26 +41,27 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
 }
 
 // Rejects names with a zero character, where the system would end the file name.
-std::string GetTableName(TKarteiRequest& request) {
+std::string UnpackTableName(TKarteiRequest& request) {
     const auto name = request.Get<std::string>();
     CheckRequest(name.find('\0') == std::string::npos);
     return name;
 }
 
-std::vector<std::string> GetTableNames(TKarteiRequest& request, int count) {
+std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count) {
     request.In.CheckCount(count);
     std::vector<std::string> names;
-    while (std::ssize(names) < count) names.push_back(GetTableName(request));
+    while (std::ssize(names) < count) names.push_back(UnpackTableName(request));
     return names;
 }
 
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
-    cursor.SetTableName(GetTableName(request));
+    cursor.SetTableName(UnpackTableName(request));
 }
 
 // Copies all values except BLOBs. The record's header stays unchanged.
-static void CopyValues(TKarteiCursor& cursor, const std::uint8_t* source, std::uint8_t* record) {
+static void CopyValuesExceptBlobs(TKarteiCursor& cursor, const std::uint8_t* source,
+                                  std::uint8_t* record) {
     std::uint8_t value[ValueBufferSize];
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
         if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) continue;
@@ -93,7 +94,7 @@ TKarteiCursorEventForwarder::TKarteiCursorEventForwarder(TKarteiRequest& request
                                          MakeErrorBlock(error, cursor.Engine().DataExtension),
                                          ResultCodeOf(error)};
         const TKarteiCacheResponse response = client.OnCacheError(conflict);
-        CopyValues(cursor, conflict.Record.data(), record);
+        CopyValuesExceptBlobs(cursor, conflict.Record.data(), record);
         return response;
     };
 }

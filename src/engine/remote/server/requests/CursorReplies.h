@@ -24,11 +24,11 @@ void RunOnOpenTable(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Moves the cursor to the client's position. Returns false if the record there is gone.
 bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor);
-TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
+TKarteiBytes UnpackBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
 // Reads a record, and puts a zero at the end of each text in it.
-TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
-std::string GetTableName(TKarteiRequest& request);
-std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
+TKarteiBytes UnpackRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
+std::string UnpackTableName(TKarteiRequest& request);
+std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count);
 // Sets the cursor's table. Throws for the result of an SQL statement: clients may not use its
 // folder.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);

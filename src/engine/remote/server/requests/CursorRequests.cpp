@@ -62,7 +62,7 @@ void SetToCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void SetToBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
-    const TKarteiBytes bookmark = GetBytes(request, cursor.BookmarkSize());
+    const TKarteiBytes bookmark = UnpackBytes(request, cursor.BookmarkSize());
     const auto [nearSet, suppressChangeDetection] = request.Get<bool, bool>();
     request.Reply(cursor.SetToBookmark(bookmark.data(), nearSet, suppressChangeDetection));
     request.Reply(StateOf(cursor));
@@ -88,7 +88,7 @@ void ReplySearch(TKarteiRequest& request, TKarteiCursor& cursor, TSearch search)
 
 void Find(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
-    const TKarteiBytes key = GetBytes(request, cursor.KeySize());
+    const TKarteiBytes key = UnpackBytes(request, cursor.KeySize());
     const int fieldCount = request.Get<int>();
     const bool isSoftSeek = request.Get<bool>();
     const int partialLength = request.Get<std::uint16_t>();
@@ -104,7 +104,7 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto fields = request.Get<TKarteiKeyFields>();
     for (std::size_t i = 0; i < count; i++)
         cursor.GetPhysicalFieldDefinitionByNumber(fields.Numbers[i]);
-    const TKarteiBytes record = GetRecord(request, cursor);
+    const TKarteiBytes record = UnpackRecord(request, cursor);
     const bool isCaseInsensitive = request.Get<bool>();
     const int partialLength = request.Get<std::uint16_t>();
     ReplySearch(request, cursor, [&](std::uint8_t* found) {
@@ -127,9 +127,9 @@ void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void SetRange(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
-    const TKarteiBytes begin = GetBytes(request, cursor.KeySize());
+    const TKarteiBytes begin = UnpackBytes(request, cursor.KeySize());
     const int beginFieldCount = request.Get<int>();
-    const TKarteiBytes end = GetBytes(request, cursor.KeySize());
+    const TKarteiBytes end = UnpackBytes(request, cursor.KeySize());
     cursor.SetRange(true, begin.data(), beginFieldCount, end.data(), request.Get<int>());
     request.Reply(StateOf(cursor));
 }
@@ -142,7 +142,7 @@ void ResetRange(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Filters
 
-TKarteiFilterOptions GetFilterOptions(TKarteiRequest& request) {
+TKarteiFilterOptions UnpackFilterOptions(TKarteiRequest& request) {
     TKarteiFilterOptions options = {.UseExisting = request.Get<bool>()};
     if (request.ClientVersion() < ShortFilterVersion) request.Get<std::uint8_t>();
     request.In.Unpack(options.CalculateCosts);
@@ -155,7 +155,7 @@ void AddExpressionFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.In.Unpack(SizedBlock(packed), freeTokens);
     auto tokens = UnpackExprTokens(packed, ExprNumberingOf(request.ClientVersion()));
     CheckRequest(tokens && tokens->DataType == dtBoolean);
-    const int handle = AddFilter(cursor, std::move(tokens), GetFilterOptions(request));
+    const int handle = AddFilter(cursor, std::move(tokens), UnpackFilterOptions(request));
     request.Reply(handle, std::uint8_t(cursor.FindFilter(handle).OptimizeLevel));
 }
 
@@ -166,7 +166,8 @@ void AddCallbackFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
         return session.Callbacks().OnFilter(
             {{record, record + asked.RecordSize()}, number, session.CursorHandle(asked)});
     };
-    request.Reply(cursor.AddFilter(TKarteiFilterEvent(ask), GetFilterOptions(request).UseExisting));
+    request.Reply(
+        cursor.AddFilter(TKarteiFilterEvent(ask), UnpackFilterOptions(request).UseExisting));
 }
 
 void ActivateFilter(TKarteiRequest& request, TKarteiCursor& cursor) {

@@ -21,7 +21,7 @@ void ListTableNames(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 }
 
 void TableExists(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    request.Reply(database.TableExists(GetTableName(request)));
+    request.Reply(database.TableExists(UnpackTableName(request)));
 }
 
 // Transactions
@@ -29,7 +29,7 @@ void TableExists(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 void StartTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     int count = 0;
     request.In.Unpack(Since(RestrictedTransactionVersion, count));
-    database.StartTransaction(GetTableNames(request, count));
+    database.StartTransaction(UnpackTableNames(request, count));
 }
 
 // Ignores releaseLocks: a commit always releases the locks.

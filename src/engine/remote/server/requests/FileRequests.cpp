@@ -8,7 +8,7 @@ namespace kartei {
 
 namespace {
 
-std::string GetFileName(TKarteiRequest& request) {
+std::string UnpackFileName(TKarteiRequest& request) {
     return AnsiToUtf8(request.Get<std::string>());
 }
 
@@ -16,7 +16,7 @@ std::string GetFileName(TKarteiRequest& request) {
 template <auto Transfer>
 void ImportOrExportTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
-    const std::string fileName = GetFileName(request);
+    const std::string fileName = UnpackFileName(request);
     TKarteiTextFormatItems format;
     request.In.Unpack(format.Delimiter);
     std::vector<int> fields;
@@ -30,7 +30,7 @@ void ImportOrExportTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-TKarteiBackupEvents GetEvents(TKarteiRequest& request) {
+TKarteiBackupEvents UnpackEvents(TKarteiRequest& request) {
     const auto [progress, log] = request.Get<bool, bool>();
     const TKarteiCallbacks& client = request.Session().Callbacks();
     TKarteiBackupEvents events;
@@ -42,22 +42,23 @@ TKarteiBackupEvents GetEvents(TKarteiRequest& request) {
 
 void Backup(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     const std::string file =
-        CheckedNewBackupFile(request.Session(), database, GetFileName(request));
+        CheckedBackupTarget(request.Session(), database, UnpackFileName(request));
     const auto [description, compression] = request.Get<std::string, std::uint8_t>();
-    const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
-    request.Reply(database.Backup(file, description, compression, tables, GetEvents(request)));
+    const std::vector<std::string> tables = UnpackTableNames(request, request.Get<int>());
+    request.Reply(database.Backup(file, description, compression, tables, UnpackEvents(request)));
 }
 
 void BackupInfo(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    const auto info =
-        database.BackupInfo(CheckedBackupFile(request.Session(), database, GetFileName(request)));
+    const auto info = database.BackupInfo(
+        CheckedBackupFile(request.Session(), database, UnpackFileName(request)));
     request.Reply(info.has_value(), TKarteiBackupInfoItems{info.value_or(TKarteiBackupInfo())});
 }
 
 void Restore(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    const std::string file = CheckedBackupFile(request.Session(), database, GetFileName(request));
-    const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
-    request.Reply(database.Restore(file, tables, GetEvents(request)));
+    const std::string file =
+        CheckedBackupFile(request.Session(), database, UnpackFileName(request));
+    const std::vector<std::string> tables = UnpackTableNames(request, request.Get<int>());
+    request.Reply(database.Restore(file, tables, UnpackEvents(request)));
 }
 
 const TKarteiRequestRule Rules[] = {

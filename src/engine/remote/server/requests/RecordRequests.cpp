@@ -10,7 +10,7 @@ using TStatus = std::uint16_t;
 
 void GetCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     const bool isThere = GotoClientPosition(request, cursor);
-    TKarteiBytes record = GetRecord(request, cursor);
+    TKarteiBytes record = UnpackRecord(request, cursor);
     const bool lockIt = request.Get<bool>();
     if (lockIt && !isThere) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
     request.Reply(TStatus(cursor.GetCurrentRecord(record.data(), lockIt)));
@@ -56,7 +56,7 @@ void UnpackChangedBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiB
         const auto [handle, engineAllocated, size] = request.Get<int, bool, int>();
         TKarteiBlobBuffer& blob = cursor.FindBlobBuffer(handle);
         CheckRequest(size >= 0);
-        blob.Buffer = size > 0 ? GetBytes(request, size) : TKarteiBytes();
+        blob.Buffer = size > 0 ? UnpackBytes(request, size) : TKarteiBytes();
         blob.EngineAllocated = engineAllocated;
         blob.IsDirty = true;
         std::uint8_t* const slot = &record.at(blob.FieldDefinition.Offset);
@@ -67,7 +67,7 @@ void UnpackChangedBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiB
 
 void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
-    TKarteiBytes record = GetRecord(request, cursor);
+    TKarteiBytes record = UnpackRecord(request, cursor);
     const bool refreshFilter = request.Get<bool>();
     UnpackChangedBlobs(request, cursor, record);
     cursor.AppendRecord(record.data(), {.RefreshFilter = refreshFilter});
@@ -79,7 +79,7 @@ void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
 void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     if (!GotoClientPosition(request, cursor) && !cursor.IsEditing())
         cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
-    TKarteiBytes record = GetRecord(request, cursor);
+    TKarteiBytes record = UnpackRecord(request, cursor);
     const auto [unlockIt, refreshFilter] = request.Get<bool, bool>();
     UnpackChangedBlobs(request, cursor, record);
     cursor.ModifyRecord(record.data(), {.UnlockIt = unlockIt, .RefreshFilter = refreshFilter});
@@ -88,7 +88,7 @@ void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void DeleteRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     if (!GotoClientPosition(request, cursor)) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
-    TKarteiBytes record = GetRecord(request, cursor);
+    TKarteiBytes record = UnpackRecord(request, cursor);
     cursor.DeleteRecord(record.data(), request.Get<bool>());
     request.Reply(StateOf(cursor));
 }
@@ -117,22 +117,22 @@ struct TBlock {
     TKarteiBytes Bookmarks;
 };
 
-int GetBlockCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
+int UnpackBlockCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
     const std::int64_t count = request.Get<int>();
     CheckRequest(count >= 0 &&
                  count * (cursor.RecordSize() + cursor.BookmarkSize()) <= MaxUnsentBytes);
     return static_cast<int>(count);
 }
 
-TBlock GetBlock(TKarteiRequest& request, const TKarteiCursor& cursor) {
-    const int count = GetBlockCount(request, cursor);
-    return {count, GetBytes(request, count * cursor.RecordSize()),
-            GetBytes(request, count * cursor.BookmarkSize())};
+TBlock UnpackBlock(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    const int count = UnpackBlockCount(request, cursor);
+    return {count, UnpackBytes(request, count * cursor.RecordSize()),
+            UnpackBytes(request, count * cursor.BookmarkSize())};
 }
 
 template <class TRead>
 void ReplyBlock(TKarteiRequest& request, TKarteiCursor& cursor, TRead read) {
-    int count = GetBlockCount(request, cursor);
+    int count = UnpackBlockCount(request, cursor);
     TKarteiBytes records(count * cursor.RecordSize()), bookmarks(count * cursor.BookmarkSize());
     const TStatus status = read(count, records.data(), bookmarks.data());
     records.resize(count * cursor.RecordSize());
@@ -151,22 +151,22 @@ void ReadAbsoluteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
         std::bind_front(&TKarteiCursor::ReadAbsoluteRecordBlock, &cursor, request.Get<int>()));
 }
 
-void ReadBookmarkBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ReadBlockFromBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
     const int offset = std::max(request.Get<int>(), -INT32_MAX + 1);
-    const TKarteiBytes bookmark = GetBytes(request, cursor.BookmarkSize());
+    const TKarteiBytes bookmark = UnpackBytes(request, cursor.BookmarkSize());
     ReplyBlock(request, cursor,
                std::bind_front(&TKarteiCursor::ReadBookmarkRecordBlock, &cursor, offset,
                                bookmark.data(), request.Get<bool>()));
 }
 
 void RefreshBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TBlock block = GetBlock(request, cursor);
+    TBlock block = UnpackBlock(request, cursor);
     cursor.RefreshRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
     request.Reply(StateOf(cursor), block.Records, block.Bookmarks);
 }
 
 // Returns the values in the format of AddRecordBlock(). Addresses of BLOBs point into the request.
-TKarteiBytes GetParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
+TKarteiBytes UnpackParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
     TKarteiBytes params;
     const auto add = [&](const void* bytes, std::size_t size) {
         std::copy_n(static_cast<const std::uint8_t*>(bytes), size, std::back_inserter(params));
@@ -174,7 +174,7 @@ TKarteiBytes GetParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
     for (int i = 1; i <= cursor.FieldCount(); i++) {
         const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(i);
         if (field.DataType != dtBlob) {
-            add(GetBytes(request, field.DataSize + 1).data(), field.DataSize + 1);
+            add(UnpackBytes(request, field.DataSize + 1).data(), field.DataSize + 1);
             continue;
         }
         const auto blob = request.Get<TKarteiBlobParam>();
@@ -189,15 +189,15 @@ TKarteiBytes GetParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
 
 template <auto Write>
 void WriteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TKarteiBytes record = GetRecord(request, cursor);
-    TKarteiBytes bookmark = GetBytes(request, cursor.BookmarkSize());
+    TKarteiBytes record = UnpackRecord(request, cursor);
+    TKarteiBytes bookmark = UnpackBytes(request, cursor.BookmarkSize());
     const int done =
-        (cursor.*Write)(GetParams(request, cursor).data(), record.data(), bookmark.data());
+        (cursor.*Write)(UnpackParams(request, cursor).data(), record.data(), bookmark.data());
     request.Reply(StateOf(cursor), done, record, bookmark);
 }
 
 void DeleteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TBlock block = GetBlock(request, cursor);
+    TBlock block = UnpackBlock(request, cursor);
     const int done =
         cursor.DeleteRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
     request.Reply(StateOf(cursor), done, block.Records);
@@ -242,7 +242,7 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_READFIRSTRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadFirstRecordBlock>>},
     {REQUEST_READLASTRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadLastRecordBlock>>},
     {REQUEST_READABSOLUTERECORDBLOCK, NoRight, RunOnOpenTable<ReadAbsoluteBlock>},
-    {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, RunOnOpenTable<ReadBookmarkBlock>},
+    {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlockFromBookmark>},
     {REQUEST_REFRESHRECORDBLOCK, NoRight, RunOnOpenTable<RefreshBlock>},
     {REQUEST_ADDRECORDBLOCK, drInsert, RunOnOpenTable<WriteBlock<&C::AddRecordBlock>>},
     {REQUEST_UPDATERECORDBLOCK, drUpdate, RunOnOpenTable<WriteBlock<&C::UpdateRecordBlock>>},

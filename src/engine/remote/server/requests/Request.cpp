@@ -41,7 +41,7 @@ TKarteiServerSession& TKarteiRequest::Session() const {
 }
 
 void TKarteiRequest::Log(const std::string& text) const {
-    TKarteiLogRecord details = FSession.Thread()->LogRecord();
+    TKarteiLogRecord details = FSession.Thread()->BuildLogRecord();
     details.ClientUser = UserName();
     Server().LogEvent(lcInformation, leNone, text, details);
 }

@@ -35,7 +35,7 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
 // If `work` throws, logs the statement's text. Passwords are masked there and in the error message,
 // which may quote the statement.
 template <class TWork>
-void RunWithSqlLogging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
+void RunAndLogSqlOnFailure(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
     try {
         work();
@@ -62,7 +62,7 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
     const auto options = request.Get<TKarteiPrepareItems>();
     statement.WantLiveResult = options.WantLiveResult;
     statement.MaxNumOfRows = options.MaxNumOfRows;
-    RunWithSqlLogging(request, options.SQLText, [&] {
+    RunAndLogSqlOnFailure(request, options.SQLText, [&] {
         statement.PrepareStatement(options.SQLText, std::clamp(options.LineOffset, 0, MaxOffset),
                                    std::clamp(options.ColumnOffset, 0, MaxOffset));
     });
@@ -98,7 +98,7 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
     });
 }
 
-void ReplyTransaction(TKarteiRequest& request, const TKarteiLocalStatement& statement) {
+void LogTransactionAndReply(TKarteiRequest& request, const TKarteiLocalStatement& statement) {
     const auto log = [&](const char* label) {
         request.Log(label + (" [" + statement.SQLText()) + "]");
     };
@@ -118,14 +118,14 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     const auto options = request.Get<TKarteiExecuteItems>();
     const auto reports = Report(request.Session(), statement, options);
     bool hasResult = false;
-    RunWithSqlLogging(request, local.SQLText(), [&] {
+    RunAndLogSqlOnFailure(request, local.SQLText(), [&] {
         hasResult = statement.ExecuteStatement(parameters, options.GeneratePlan);
     });
 
     const TStatement::TExecuted& executed = statement.Executed();
     request.Reply(executed.ExecutionTime, executed.RowsAffected);
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
-    if (!statement.ResultCursor()) return ReplyTransaction(request, local);
+    if (!statement.ResultCursor()) return LogTransactionAndReply(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
     // Without a new result, the client gets only `true`. If an inner query was cancelled, the
     // cursor still has the previous result.
@@ -136,7 +136,7 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
 // folder of temporary results.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
-    const std::string tableName = GetTableName(request);
+    const std::string tableName = UnpackTableName(request);
     const auto reports =
         Report(request.Session(), statement, {.SendProgress = request.Get<bool>()});
     const TKarteiCursor* const result = statement.ResultCursor();

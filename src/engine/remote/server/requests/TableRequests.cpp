@@ -85,7 +85,7 @@ void DeleteTable(TKarteiRequest&, TKarteiCursor& cursor) {
 }
 
 void RenameTable(TKarteiRequest& request, TKarteiCursor& cursor) {
-    cursor.RenameTable(GetTableName(request));
+    cursor.RenameTable(UnpackTableName(request));
 }
 
 // Open tables
@@ -99,7 +99,7 @@ void EmptyTable(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void CopyTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto databaseName = request.Get<std::string>();
-    const std::string tableName = GetTableName(request);
+    const std::string tableName = UnpackTableName(request);
     bool copyIndexes = false, progress = false, copyData = true;
     request.In.Unpack(copyIndexes, progress, Since(CopyDataVersion, copyData));
     CheckRequest(!cursor.ResultSet || !databaseName.empty());
@@ -108,7 +108,7 @@ void CopyTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-TKarteiStreamMode GetStreamMode(TKarteiRequest& request) {
+TKarteiStreamMode UnpackStreamMode(TKarteiRequest& request) {
     TKarteiStreamMode mode = smPlain;
     request.In.Unpack(Since(StreamModeVersion, mode));
     CheckRequest(mode <= smChanges);
@@ -135,7 +135,7 @@ void LoadFromStream(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
     TKarteiBytes stream;
     request.In.Unpack(SizedBlock(stream));
-    const TKarteiStreamMode mode = GetStreamMode(request);
+    const TKarteiStreamMode mode = UnpackStreamMode(request);
     bool progress = false, errors = false;
     request.In.Unpack(progress, Since(StreamModeVersion, errors));
     CheckRequest(mode != smPopulate); // only for private copies, which stay on the client
@@ -147,7 +147,7 @@ void LoadFromStream(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void SaveToStream(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
-    const TKarteiStreamMode mode = GetStreamMode(request);
+    const TKarteiStreamMode mode = UnpackStreamMode(request);
     const TReports reports(request, cursor, {.Progress = request.Get<bool>()});
     request.Reply(SizedBlock(SaveToStream(cursor, mode)));
     request.Reply(StateOf(cursor));
