@@ -318,7 +318,7 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
 
 // Reads backwards from the newest punch. If the station stops answering, delivers the punches read
 // so far.
-void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
+void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isNew) {
     const TPostenDaten& station = state_->Station;
     std::vector<TSIPunch> punches;
     int end = station.BackupPointer;
@@ -331,7 +331,7 @@ void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& p
         if (!bytes) break;
         const std::vector<TSIPunch> block =
             DecodeSIBackupPunches(*bytes, true, station.wPeriod.CodeNr);
-        const auto first = std::find_if_not(block.rbegin(), block.rend(), isWanted).base();
+        const auto first = std::find_if_not(block.rbegin(), block.rend(), isNew).base();
         punches.insert(punches.begin(), first, block.end());
         if (first != block.begin()) break;
         end -= size;

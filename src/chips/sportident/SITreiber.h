@@ -60,8 +60,8 @@ public:
     // Clears `punches` first.
     bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
                              TSIOnlineStempelList& punches);
-    // Adds the newest punches to PunchListe, as far back as isWanted returns true.
-    void ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted);
+    // Adds the newest punches to PunchListe, as far back as isNew returns true.
+    void ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isNew);
 
 protected:
     int DefaultBaudRate() const override;

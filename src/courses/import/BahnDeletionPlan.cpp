@@ -9,20 +9,21 @@
 
 #include <set>
 
-TBahnDeletionPlan::TBahnDeletionPlan(const TBahnTables& dbs, bool withPosten, bool withVerteilung) {
-    CollectDeletableBahnen(dbs, withVerteilung);
-    if (withPosten) CollectDeletablePosten(dbs);
-    if (!withVerteilung) return;
+TBahnDeletionPlan::TBahnDeletionPlan(const TBahnTables& dbs, bool deletesPosten,
+                                     bool deletesVerteilung) {
+    CollectDeletableBahnen(dbs, deletesVerteilung);
+    if (deletesPosten) CollectDeletablePosten(dbs);
+    if (!deletesVerteilung) return;
     for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
         LostKombiCount += static_cast<int>(std::ranges::count_if(
             staffel, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); }));
     }
 }
 
-void TBahnDeletionPlan::CollectDeletableBahnen(const TBahnTables& dbs, bool withVerteilung) {
+void TBahnDeletionPlan::CollectDeletableBahnen(const TBahnTables& dbs, bool deletesVerteilung) {
     const TKatBahnenListe kats = ReadKatBahnen(dbs.KatDB);
     std::set<int> used;
-    if (!withVerteilung) {
+    if (!deletesVerteilung) {
         const QHash<int, QList<int>> staffeln = ReadStaffelnByKat(dbs.TeilnDB);
         for (const TKatBahnen& kat : kats) {
             if (staffeln.contains(kat.KatNr)) used.insert(kat.BahnNrs.begin(), kat.BahnNrs.end());

@@ -6,7 +6,7 @@
 
 struct TBahnDeletionPlan {
     // The tables must not change until the planned records are deleted.
-    TBahnDeletionPlan(const TBahnTables& dbs, bool withPosten, bool withVerteilung);
+    TBahnDeletionPlan(const TBahnTables& dbs, bool deletesPosten, bool deletesVerteilung);
 
     QList<int> BahnNrs, CodeNrs;
     QStringList BahnTexts;  // "3 Lang", of the deleted courses
@@ -14,7 +14,7 @@ struct TBahnDeletionPlan {
     int LostKombiCount = 0; // runners who lose their combination
 
 private:
-    void CollectDeletableBahnen(const TBahnTables& dbs, bool withVerteilung);
+    void CollectDeletableBahnen(const TBahnTables& dbs, bool deletesVerteilung);
     void CollectDeletablePosten(const TBahnTables& dbs);
 };
 

@@ -131,11 +131,11 @@ QString TVarianten::TruncatedName(const QString& name) const {
     return ::AsStored(bahnTeilDB_.FieldByName(BahnTeil::ImportVar), name);
 }
 
-void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB) {
+void CopyVarianteNumbers(int bahnNr, int formerBahnNr, const TKarteiTable& bahnTeilDB) {
     TTableCursor teile(bahnTeilDB);
     TVarianten varianten(teile);
     const QList<TVariante>& newVarianten = varianten.Of(bahnNr);
-    const QList<int> numbers = varianten.FindStoredTbNrs(former, newVarianten);
+    const QList<int> numbers = varianten.FindStoredTbNrs(formerBahnNr, newVarianten);
     if (!std::ranges::is_permutation(numbers, newVarianten, {}, {}, &TVariante::TbNr)) return;
     TTableTransaction transaction({&teile});
     FilterBahnTeile(teile, bahnNr);

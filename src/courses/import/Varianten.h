@@ -44,4 +44,4 @@ private:
 
 // Gives variants of a new course their numbers from the former course, since runners refer to them.
 // No class may use the new course yet.
-void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB);
+void CopyVarianteNumbers(int bahnNr, int formerBahnNr, const TKarteiTable& bahnTeilDB);

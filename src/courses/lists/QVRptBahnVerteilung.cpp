@@ -52,8 +52,8 @@ void TQVRptBahnVerteilungForm::OpenTables() {
 }
 
 void TQVRptBahnVerteilungForm::ForEachLaeufer(
-    int idNr, const std::function<void(const TLaeuferKombi&)>& work) {
-    for (const TLaeuferKombi& runner : laeufer_.value(idNr)) {
+    int stIdNr, const std::function<void(const TLaeuferKombi&)>& work) {
+    for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
         if (TeilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }
 }

@@ -29,7 +29,7 @@ private:
     const TKombiLaenge& KombiLength(int bahnNr, const TKombi& kombi);
 
     // While `work` runs, the runner is the current record of TeilnStDB.
-    void ForEachLaeufer(int idNr, const std::function<void(const TLaeuferKombi&)>& work);
+    void ForEachLaeufer(int stIdNr, const std::function<void(const TLaeuferKombi&)>& work);
 
     // Write the current runner of TeilnStDB.
     void WriteLaeufer();

@@ -18,7 +18,7 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs) {
     const TLaeuferKombis formerKombis =
-        ReadLaeuferKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
+        FilterTeamAndReadKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();

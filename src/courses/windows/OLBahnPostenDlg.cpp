@@ -139,7 +139,7 @@ void TOLBahnPostenForm::DoClose() {
 
 // --- The list ---
 
-void TOLBahnPostenForm::UpdatePostenList(int place) {
+void TOLBahnPostenForm::UpdatePostenList(int insertIndex) {
     const int top = tvBahn->TopRow();
     {
         const TGridUpdate update(*tvBahn);
@@ -147,16 +147,16 @@ void TOLBahnPostenForm::UpdatePostenList(int place) {
         for (int i = 0; i < posten_.size(); ++i) tvBahn->AddRecord({i + 1, posten_[i]});
     }
     tvBahn->SetTopRow(top);
-    MoveInsertMarkerTo(place);
+    MoveInsertMarkerTo(insertIndex);
 }
 
-void TOLBahnPostenForm::MoveInsertMarkerTo(int place) {
+void TOLBahnPostenForm::MoveInsertMarkerTo(int insertIndex) {
     const int count = static_cast<int>(posten_.size());
     if (count > 0) {
-        tvBahn->FocusRow(std::min(place, count - 1));
+        tvBahn->FocusRow(std::min(insertIndex, count - 1));
         tvBahn->ScrollToRow(tvBahn->FocusedRow());
     }
-    insertIndex_ = std::min(place, count);
+    insertIndex_ = std::min(insertIndex, count);
     tvBahn->ShowInsertMarker(insertIndex_);
 }
 

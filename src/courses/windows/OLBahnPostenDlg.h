@@ -40,8 +40,8 @@ private:
     void ConnectMouse();
     void ShowHints(bool show);
 
-    void UpdatePostenList(int place);
-    void MoveInsertMarkerTo(int place);
+    void UpdatePostenList(int insertIndex);
+    void MoveInsertMarkerTo(int insertIndex);
     void Insert(int place, int codeNr); // only beeps if the list is full
     void InsertFocusedPosten();
     void RemoveFocusedPosten();

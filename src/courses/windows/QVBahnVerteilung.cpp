@@ -181,7 +181,7 @@ void TQVBahnVerteilungForm::LoadKombis() {
 void TQVBahnVerteilungForm::LoadFocusedKombis() {
     if (!TeilnStDB.Active() || WorkDB.IsEmpty()) return;
     ShowKombis(tvWorkGridDB->FocusedRecord(),
-               ReadLaeuferKombis(TeilnStDB, WorkDB.FieldByName(Teiln::IdNr).AsInteger()));
+               FilterTeamAndReadKombis(TeilnStDB, WorkDB.FieldByName(Teiln::IdNr).AsInteger()));
 }
 
 void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {

@@ -17,12 +17,12 @@ static QStringList ReadWKsOfLogVerz(const QString& logVerz) {
     return QString::fromUtf8(ReadWholeFile(file)).split('\n', Qt::SkipEmptyParts);
 }
 
-static void WriteWKsOfLogVerz(const QString& logVerz, const QStringList& users) {
+static void WriteWKsOfLogVerz(const QString& logVerz, const QStringList& wkVerze) {
     const QString file = WithSlash(logVerz) + LogVerzWKsFile;
-    if (users.isEmpty()) {
+    if (wkVerze.isEmpty()) {
         QFile::remove(file);
     } else {
-        ReplaceFile(file, (users.join('\n') + '\n').toUtf8());
+        ReplaceFile(file, (wkVerze.join('\n') + '\n').toUtf8());
     }
 }
 

@@ -4,15 +4,15 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/formats/ReportValues.h"
 
-void FillPersonExport(TPersonExport& person, TDataSet& teilnDB) {
-    const auto text = [&](const char* field) { return teilnDB.FieldByName(field).AsString(); };
-    const QVariant jgg = teilnDB.FieldByName(TeilnSt::Jgg).Value();
+void FillPersonExport(TPersonExport& person, TDataSet& personDB) {
+    const auto text = [&](const char* field) { return personDB.FieldByName(field).AsString(); };
+    const QVariant jgg = personDB.FieldByName(TeilnSt::Jgg).Value();
     person.DBIdNr = text(TeilnSt::DBIdNr);
     person.IOFIdNr = text(TeilnSt::IOFIdNr);
     person.NachName = text(TeilnSt::Name);
     person.Vorname = text(TeilnSt::Vorname);
     person.Jgg = Int2FeldToRptStrEx(jgg, false);
-    person.Maennlich = teilnDB.FieldByName(TeilnSt::Maennlich).AsBoolean();
+    person.Maennlich = personDB.FieldByName(TeilnSt::Maennlich).AsBoolean();
     person.XMLJgg = IsInRange(VarToInt(jgg), 1900, 2100) ? jgg.toInt() : -1;
 }
 

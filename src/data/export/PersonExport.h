@@ -9,7 +9,7 @@ struct TPersonExport {
     int XMLJgg = -1; // year of birth; -1 if it is unknown or can't be right
 };
 // Reads the active record. The table may be that of a relay's runners or of the archive's.
-void FillPersonExport(TPersonExport& person, TDataSet& teilnDB);
+void FillPersonExport(TPersonExport& person, TDataSet& personDB);
 
 // Writes the person in IOF XML 2.0.3. `adress` may be empty.
 void WritePersonXML(TXMLWriter& xml, const TPersonExport& person, const TOLAdressExport& adress,

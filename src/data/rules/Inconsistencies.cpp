@@ -66,9 +66,9 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr) {
 
 // --- The rules ---
 
-bool IsOnRaceDay(int startZ1, bool isLong) {
+bool IsOnRaceDay(int startZ1, bool exceedsOneDay) {
     constexpr int latest = 12 * Zeit::Stunde;
-    return isLong || startZ1 <= latest || startZ1 >= Zeit::Keine;
+    return exceedsOneDay || startZ1 <= latest || startZ1 >= Zeit::Keine;
 }
 
 namespace {

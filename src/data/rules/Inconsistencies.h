@@ -48,4 +48,4 @@ std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 // time. With a zero time of 10:00, a start at 9:30 is stored as 9:30 of the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
-bool IsOnRaceDay(int startZ1, bool isLong);
+bool IsOnRaceDay(int startZ1, bool exceedsOneDay);

@@ -178,9 +178,9 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     }
 }
 
-// Moves the active team's finish times in the log. Calls `move` with the teams, the finish log, and
-// the start number under which the log has the team.
-static void MoveFinishTimesAfterCommit(
+// Calls `move` after the commit, with the teams, the finish log, and the start number under which
+// the log has the active team.
+static void RunWithTimesAfterCommit(
     const TKarteiTable& teilnDB,
     const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
     const auto run = [verz = teilnDB.DatabaseName(), move,
@@ -198,7 +198,7 @@ static void MoveFinishTimesAfterCommit(
 }
 
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
-    MoveFinishTimesAfterCommit(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
+    RunWithTimesAfterCommit(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
         times.SetFilter(FilterText(FinishLog::StartNr, startNr));
         times.SetFiltered(true);
         TField& lNr = times.FieldByName(FinishLog::LNr);
@@ -216,8 +216,8 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int,
 }
 
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) {
-    MoveFinishTimesAfterCommit(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
-                                                        int startNr) {
+    RunWithTimesAfterCommit(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
+                                                     int startNr) {
         if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;

@@ -430,10 +430,10 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakant) {
+static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     std::vector<const TRaceRunner*> listed;
-    if (isVakant) {
+    if (isVakantTeam) {
         for (const TRaceRunner& runner : runners) listed.push_back(&runner);
     } else {
         listed = ListedRunners(runners);

@@ -724,10 +724,11 @@ private:
                            TWrite write);
     void PrepareScratchRecord(const std::uint8_t* record);
     void CopyScratchToCurrent();
-    void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& trying);
+    void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& isStoring);
     void UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
-                      bool isLocked, bool& trying);
-    void EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter, bool& trying);
+                      bool isLocked, bool& isStoring);
+    void EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter,
+                     bool& isStoring);
     void RepositionAfterUpdate(int recordNumber, const std::uint8_t* oldRecord);
     template <class TUndo>
     auto UndoOnFailure(TUndo undo);

@@ -249,17 +249,17 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
 }
 
 // Calls `write`, which stores a record. If storing fails, asks the application whether to try
-// again. `write` sets `trying` to true only while it stores the record, so errors of the triggers
+// again. `write` sets isStoring to true only while it stores the record, so errors of the triggers
 // before and after that are rethrown.
 template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {
     for (;;) {
-        bool trying = false;
+        bool isStoring = false;
         try {
-            return write(trying);
+            return write(isStoring);
         } catch (const std::exception& e) {
-            if (SuppressTriggers || !trying) throw;
+            if (SuppressTriggers || !isStoring) throw;
             const TKarteiErrorResponse response =
                 Engine().Error(type, FDatabaseManager, *this, recordNumber, record, e);
             if (response == daAbort) Abort();
@@ -284,16 +284,16 @@ void TKarteiCursor::CopyScratchToCurrent() {
 
 void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
     CheckNotReadOnly();
-    WriteOrAskToRetry(etInsertError, -1, record, [&](bool& trying) {
+    WriteOrAskToRetry(etInsertError, -1, record, [&](bool& isStoring) {
         ForgetEditedRecord();
         FireRecordTrigger(ttBeforeInsert, -1, record);
-        trying = true;
-        InsertRecord(record, options, trying);
+        isStoring = true;
+        InsertRecord(record, options, isStoring);
     });
 }
 
 void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options,
-                                 bool& trying) {
+                                 bool& isStoring) {
     auto write = WriteAccess();
     ResolveCrashedInsertInFreeSlot();
     const int number = Data().GetNextFreeRecordNumber();
@@ -309,7 +309,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
     if (options.SetRecordHash) FScratchRecord->SetHash(CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, nullptr);
     StoreNewRecord(!options.SkipKeys);
-    trying = false;
+    isStoring = false;
 
     CopyScratchToCurrent();
     StoreValue(record + 1, number);
@@ -336,10 +336,10 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     TKarteiScopeGuard end([&] {
         if (!isEditing) ForgetEditedRecord();
     });
-    WriteOrAskToRetry(etUpdateError, number, record, [&](bool& trying) {
+    WriteOrAskToRetry(etUpdateError, number, record, [&](bool& isStoring) {
         FireRecordTrigger(ttBeforeUpdate, number, record);
-        trying = true;
-        UpdateRecord(record, options, isLocked, trying);
+        isStoring = true;
+        UpdateRecord(record, options, isLocked, isStoring);
     });
     end.Dismiss();
     if (isEditing && !options.UnlockIt)
@@ -349,7 +349,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
 }
 
 void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
-                                 bool isLocked, bool& trying) {
+                                 bool isLocked, bool& isStoring) {
     const int number = FEditedRecord;
     TKarteiScopeGuard releaseBlobs([&] {
         if (!SuppressTriggers && BlobFieldCount() > 0)
@@ -376,7 +376,7 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
     FScratchRecord->SetHash(CachedUpdates ? FCurrentRecord->Hash() : CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, CurrentRecordBuffer());
     StoreChangedRecord(number);
-    trying = false;
+    isStoring = false;
 
     CopyScratchToCurrent();
     TKarteiScopeGuard follow([&] {
@@ -399,25 +399,25 @@ void TKarteiCursor::RepositionAfterUpdate(int recordNumber, const std::uint8_t* 
 void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
     CheckNotReadOnly();
     const int number = FCurRecordNumber;
-    WriteOrAskToRetry(etDeleteError, number, record, [&](bool& trying) {
-        trying = true;
+    WriteOrAskToRetry(etDeleteError, number, record, [&](bool& isStoring) {
+        isStoring = true;
         if (number == 0 || (FBOF && FEOF)) {
             ClearRecord(record);
             RaiseTableError(KARTEI_NOCURRREC);
         }
-        trying = false;
+        isStoring = false;
         GotoEditedRecord(number);
         FLastRecord->Copy(*FCurrentRecord);
         TKarteiScopeGuard end([&] { ForgetEditedRecord(); });
         FireRecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
-        trying = true;
-        EraseRecord(number, record, refreshFilter, trying);
+        isStoring = true;
+        EraseRecord(number, record, refreshFilter, isStoring);
         end.Run();
     });
 }
 
 void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter,
-                                bool& trying) {
+                                bool& isStoring) {
     TKarteiScopeGuard releaseBlobs([&] {
         if (!SuppressTriggers && BlobFieldCount() > 0)
             ReleaseBlobHandles(FLastRecord->Buffer(), fnStored);
@@ -432,7 +432,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
-    trying = false;
+    isStoring = false;
 
     CopyScratchToCurrent(); // the current record is now marked as deleted
     TKarteiScopeGuard follow([&] {

@@ -95,12 +95,12 @@ void PutBoolean(TKarteiExprToken& result, bool value) {
 
 // Stores a currency value, in ten-thousandths, as BCD. A value out of range becomes the nearest
 // limit.
-void PutCurrency(TKarteiExprToken& result, long double value, int decimals) {
+void PutCurrency(TKarteiExprToken& result, long double tenThousandths, int decimals) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
-    value = std::nearbyint(value);
-    const TKarteiCurrency currency = value >= end    ? INT64_MAX
-                                     : value >= -end ? static_cast<TKarteiCurrency>(value)
-                                                     : INT64_MIN;
+    const long double rounded = std::nearbyint(tenThousandths);
+    const TKarteiCurrency currency = rounded >= end    ? INT64_MAX
+                                     : rounded >= -end ? static_cast<TKarteiCurrency>(rounded)
+                                                       : INT64_MIN;
     result.Value.Put<TKarteiBcd>(CurrencyToBcd(decimals, currency));
 }
 

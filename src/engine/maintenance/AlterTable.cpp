@@ -158,7 +158,7 @@ static bool TryAlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition&
         textSettings.Store(index);
         index.SetIndexDefinition(TextIndexPos, definition.TextIndex);
     }
-    if (!BuildIndexes(cursor, definition, changed, &progress)) return false;
+    if (!BuildIndexesIfUnique(cursor, definition, changed, &progress)) return false;
     if (newWords) cursor.TextIndex().AddAllEntries();
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++)
         cursor.UpdatePhysicalFieldDefinitionByPos(i, definition.Fields[i - 1]);

@@ -55,7 +55,7 @@ void TKarteiNewTable::BuildIndexes(const TKarteiTableDefinition& definition,
     FCursor.EmptyIndex();
     textSettings.Store(FCursor.Index());
     FCursor.Index().SetIndexDefinition(TextIndexPos, definition.TextIndex);
-    if (!kartei::BuildIndexes(FCursor, definition, positions, nullptr))
+    if (!BuildIndexesIfUnique(FCursor, definition, positions, nullptr))
         FCursor.Index().RaiseCorruptError();
     FCursor.TextIndex().AddAllEntries();
 }
@@ -113,8 +113,8 @@ void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target) {
     target.Data().SetLastRecordID(source.Data().GetLastRecordID());
 }
 
-bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
-                  const std::vector<int>& positions, TKarteiProgress* progress) {
+bool BuildIndexesIfUnique(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                          const std::vector<int>& positions, TKarteiProgress* progress) {
     cursor.Index().SetIndexCount(static_cast<int>(definition.SecondaryIndexes.size()));
     for (const int indexPos : positions)
         cursor.Index().SetIndexDefinition(indexPos, IndexAt(definition, indexPos));

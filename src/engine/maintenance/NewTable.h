@@ -47,7 +47,7 @@ void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target);
 
 // Gives the table the definition's indexes, and builds those at `positions`. Returns false if a
 // unique index can't take all records.
-bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
-                  const std::vector<int>& positions, TKarteiProgress* progress);
+bool BuildIndexesIfUnique(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                          const std::vector<int>& positions, TKarteiProgress* progress);
 
 } // namespace kartei

@@ -8,8 +8,8 @@ namespace {
 
 TKarteiEngineInstance* theInstance = nullptr;
 
-void CorrectExtension(std::string& extension, const std::string& present) {
-    if (extension.empty()) extension = present;
+void CorrectExtension(std::string& extension, const std::string& fallback) {
+    if (extension.empty()) extension = fallback;
     if (extension[0] != '.') extension.insert(0, ".");
 }
 

@@ -121,10 +121,10 @@ void TKarteiJournal::Write(bool flush,
 }
 
 // Undoes a failed write. Takes the journal's lock again, since the failure may have released it.
-void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
+void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isRecordSaved) {
     if (record.Tables.empty()) return;
     RunLocked([&] {
-        if (isApplied && !StillHoldsOwnRecord()) {
+        if (isRecordSaved && !StillHoldsOwnRecord()) {
             UndoRecordedWrite();
             WriteUndoRecord(record);
             Flush();

@@ -74,7 +74,7 @@ private:
     void Shrink();
     void Flush(std::vector<TKarteiEngineFile*> others = {}); // all files at the same time
     void UndoRecordedWrite();
-    void UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied);
+    void UndoOwnWrite(const TKarteiUndoRecord& record, bool isRecordSaved);
     void FlushFolder();
 
     TKarteiFileRegistry& FRegistry;

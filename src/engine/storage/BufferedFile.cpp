@@ -40,8 +40,8 @@ void TKarteiBufferedFile::InitializeBuffers() {
     if (ReadsPieces()) FPieces.SetMaxBytes(FMaxBuffers * BufferSize());
 }
 
-int TKarteiBufferedFile::BuffersWithin(int maxBufferSize, int maxBufferCount) const {
-    const int count = BufferSize() > 0 ? maxBufferSize / BufferSize() : maxBufferCount;
+int TKarteiBufferedFile::BuffersWithin(int maxBytes, int maxBufferCount) const {
+    const int count = BufferSize() > 0 ? maxBytes / BufferSize() : maxBufferCount;
     return std::clamp(count, 1, std::max(1, maxBufferCount));
 }
 

@@ -141,8 +141,8 @@ protected:
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
 
-    // Returns how many buffers fit into maxBufferSize bytes: at least one, at most maxBufferCount.
-    int BuffersWithin(int maxBufferSize, int maxBufferCount) const;
+    // Returns how many buffers fit into maxBytes: at least one, at most maxBufferCount.
+    int BuffersWithin(int maxBytes, int maxBufferCount) const;
 
     bool FHeaderIsDirty = false;
     bool FDefinitionsAreDirty = false; // of the fields, or of the indexes

@@ -232,16 +232,16 @@ bool TKarteiPage::PageDataOverflowed() const {
 // overwrites the surplus bytes.
 static const int Step = 16;
 
-static void CopyInWholeSteps(std::uint8_t* to, const std::uint8_t* from, int count) {
-    for (int i = 0; i < count; i += Step) {
-        std::uint8_t bytes[Step]; // both areas may overlap behind `count`
+static void CopyInWholeSteps(std::uint8_t* to, const std::uint8_t* from, int byteCount) {
+    for (int i = 0; i < byteCount; i += Step) {
+        std::uint8_t bytes[Step]; // both areas may overlap behind byteCount
         std::memcpy(bytes, from + i, Step);
         std::memcpy(to + i, bytes, Step);
     }
 }
 
-static void ZeroInWholeSteps(std::uint8_t* to, int count) {
-    for (int i = 0; i < count; i += Step) std::memset(to + i, 0, Step);
+static void ZeroInWholeSteps(std::uint8_t* to, int byteCount) {
+    for (int i = 0; i < byteCount; i += Step) std::memset(to + i, 0, Step);
 }
 
 void TKarteiPage::Read(std::uint8_t* readBuffer) {

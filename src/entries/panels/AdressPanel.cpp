@@ -55,12 +55,12 @@ void TAdressPanel::ReplaceAdresse(const TDataSet* source) {
     });
 }
 
-void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& ownTexts) {
-    if (replaced_ || (LinkField().IsNull() && ownTexts.empty())) return;
+void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& newRunnersAddress) {
+    if (replaced_ || (LinkField().IsNull() && newRunnersAddress.empty())) return;
     ReplaceTextsAndUnlink([&](const QString& field, const TFeldText& shown) {
         if (shown.IsGeaendert()) return shown.Text;
-        const auto found = ownTexts.find(field);
-        return found == ownTexts.end() ? QString() : found->second;
+        const auto found = newRunnersAddress.find(field);
+        return found == newRunnersAddress.end() ? QString() : found->second;
     });
 }
 
@@ -83,11 +83,12 @@ void TAdressPanel::Write(TTableCursor& adressDB) {
     if (idNr != LinkField().Value()) LinkField().SetValue(idNr);
 }
 
-void TAdressPanel::SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store) {
+void TAdressPanel::SaveInTransaction(TTableCursor& adressDB,
+                                     const std::function<void()>& storeAndCommit) {
     const QVariant link = LinkField().Value();
     try {
         Write(adressDB);
-        store();
+        storeAndCommit();
         replaced_.reset();
     } catch (...) {
         if (link != LinkField().Value()) LinkField().SetValue(link);

@@ -10,17 +10,17 @@ public:
     // adressDB is the window's own dataset. The panel changes its current record and refreshes it.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
-    // Stores the address in adressDB's transaction. `store` must write the runner and commit. If
-    // `store` throws, the runner keeps his former address. Call this also if only the runner's name
-    // has changed.
-    void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
+    // Stores the address in adressDB's transaction. storeAndCommit must write the runner and
+    // commit. If it throws, the runner keeps his former address. Call this also if only the
+    // runner's name has changed.
+    void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& storeAndCommit);
 
     // Replaces the address of the runner being edited by the current address of `source`, or by an
     // empty address if `source` is nullptr. Works while the panel is hidden too.
     void ReplaceAdresse(const TDataSet* source);
     // Call this if another runner is entered in a runner's place. Shows the new runner's own
-    // address (ownTexts, by field), except in fields that the user has changed.
-    void ReplaceForNewRunner(const std::map<QString, QString>& ownTexts = {});
+    // address, by field, except in fields that the user has changed.
+    void ReplaceForNewRunner(const std::map<QString, QString>& newRunnersAddress = {});
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it

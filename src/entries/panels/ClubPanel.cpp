@@ -190,13 +190,13 @@ void TClubPanel::Save() {
 }
 
 void TClubPanel::SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
-                                   const std::function<void()>& store) {
-    if (!IsGeaendert() && !IsNewRecord()) return store();
+                                   const std::function<void()>& storeAndCommit) {
+    if (!IsGeaendert() && !IsNewRecord()) return storeAndCommit();
     const auto links = IsClubRecord() ? AdressLinks(Record()) : std::vector<TField*>();
     const QVariantList before = ValuesOf(links);
     try {
         Write(clubDB, adressDB);
-        store();
+        storeAndCommit();
     } catch (...) {
         for (qsizetype i = 0; i < before.size(); ++i) links[i]->SetValue(before[i]);
         throw;

@@ -17,10 +17,10 @@ public:
     // was chosen for the record meanwhile.
     void Check() override;
     void Save(); // shows a message and aborts if it fails
-    // Stores the club in the transaction of clubDB and adressDB. `store` must write the record and
-    // commit. If it throws, record and panel are as before.
+    // Stores the club in the transaction of clubDB and adressDB. storeAndCommit must write the
+    // record and commit. If it throws, record and panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
-                           const std::function<void()>& store);
+                           const std::function<void()>& storeAndCommit);
     // Begins a new club, with the next free number, for the current record. The panel must be
     // visible.
     void BeginNewClub(const QString& name = {});

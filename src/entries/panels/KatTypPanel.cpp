@@ -76,13 +76,14 @@ void TKatTypPanel::Save() {
     if (isNeu) LinkField().SetValue(idNr); // this also updates the panel
 }
 
-void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store) {
-    if (!IsGeaendert()) return store();
+void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB,
+                                     const std::function<void()>& storeAndCommit) {
+    if (!IsGeaendert()) return storeAndCommit();
     const QVariant link = LinkField().Value();
     try {
         const QVariant idNr = Write(katTypDB);
         if (fld_Nr->IsNull()) LinkField().SetValue(idNr);
-        store();
+        storeAndCommit();
     } catch (...) {
         LinkField().SetValue(link);
         throw;

@@ -14,9 +14,9 @@ public:
     // Saves the class type. If that fails, shows a message and aborts. Also writes the number of a
     // new type into the class, unless another type was chosen for the class meanwhile.
     void Save();
-    // Stores the type in katTypDB's transaction. `store` must write the class and commit. If it
-    // throws, class and panel are as before.
-    void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store);
+    // Stores the type in katTypDB's transaction. storeAndCommit must write the class and commit.
+    // If it throws, class and panel are as before.
+    void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& storeAndCommit);
 
 private:
     QVariant Write(TTableCursor& katTypDB); // returns the type's number

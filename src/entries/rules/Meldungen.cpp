@@ -137,13 +137,13 @@ void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {
     }
 }
 
-TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr) {
+TMeldungen ReadMeldungen(const TUrWKDaten& wk, int teamIdNr) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
-    if (idNr != 0) {
-        teams.SetFilter(FilterText(Teiln::IdNr, idNr));
-        runners.SetFilter(FilterText(TeilnSt::StIdNr, idNr));
+    if (teamIdNr != 0) {
+        teams.SetFilter(FilterText(Teiln::IdNr, teamIdNr));
+        runners.SetFilter(FilterText(TeilnSt::StIdNr, teamIdNr));
         for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
     }
     for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();

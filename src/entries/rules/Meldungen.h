@@ -80,5 +80,5 @@ private:
     TMldClub noClub_, unknownClub_;
 };
 
-// Reads the stored entries, without unsaved input. With `idNr`, reads only that team.
-TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr = 0);
+// Reads the stored entries, without unsaved input. With teamIdNr, reads only that team.
+TMeldungen ReadMeldungen(const TUrWKDaten& wk, int teamIdNr = 0);

@@ -92,7 +92,7 @@ void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB
         for (const int team : moved) {
             const int former = before_.at(team).KatNr, newKatNr = plaetze.at(team).KatNr;
             if (!DifferOnCommonLegs(gabelungen[former], gabelungen[newKatNr])) continue;
-            CopyKombisAndXtraPlaces(runners, team, ReadLaeuferKombis(runners, team), {});
+            CopyKombisAndXtraPlaces(runners, team, FilterTeamAndReadKombis(runners, team), {});
         }
     }
     RecheckCardsOfTeams(*katDB.Database(), moved);

@@ -65,9 +65,9 @@ int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB) {
     return lNr;
 }
 
-void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
+void AddXtra(TStaffelTables& staffeln, int mateIdNr, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
-    if (!runners.Locate(TeilnSt::IdNr, runner)) return;
+    if (!runners.Locate(TeilnSt::IdNr, mateIdNr)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
     const TKombi kombi = KombiOfMap(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
@@ -80,7 +80,7 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
 QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
-    const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
+    const TLaeuferKombis staffel = FilterTeamAndReadKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
     // Returns whether somebody has run in this place of the team, even if the place has no name.
     // The leg's result in the team's record always belongs to the leg's own runner, not to an extra

@@ -239,12 +239,12 @@ bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card) {
     return IsRealRun(db, card);
 }
 
-TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
+TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag) {
     if (HasOnlyOldPunches(db.WK, card)) return {};
     if (const int idNr = FindRunnerWithStoredRun(db, card); idNr >= 0)
         return OwnerOfStoredRun(db, idNr, card.ChipNr);
     std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
-    if (byDazetag) fields.push_back(TeilnSt::Num2);
+    if (isDazetag) fields.push_back(TeilnSt::Num2);
     TCardOwner nobody;
     for (const char* field : fields) {
         const TCardOwner owner =

@@ -22,7 +22,7 @@ struct TCardOwner {
 };
 
 // Searches all classes except the reserve class. Changes the tables' current records.
-TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag);
+TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
 // Returns the runner in the reserve class who has this card, or -1 if there is none. His stored
 // card must show the same run, or only punches of former days.

@@ -72,15 +72,15 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
 }
 
 // Returns whether the card shows the next runner's run, and not that of the teammate who started at
-// `start`. That teammate would have punched the first control soon after `start`.
-static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
+// teammateStart. That teammate would have punched the first control soon after his start.
+static bool IsRunOfNextRunner(const TChipSatz& card, int teammateStart) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
     };
     const auto first = std::ranges::find_if(card.Stempel, isOfRun);
-    if (first == card.Stempel.end() || start >= Zeit::Keine) return false;
+    if (first == card.Stempel.end() || teammateStart >= Zeit::Keine) return false;
     const int begin = card.GetZeitByWeekday(*first);
-    return begin - start > (LastPunchTime(card) - begin) / 2;
+    return begin - teammateStart > (LastPunchTime(card) - begin) / 2;
 }
 
 TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {

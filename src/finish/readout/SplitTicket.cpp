@@ -8,7 +8,7 @@
 
 static constexpr char LabelLayoutKey[] = "LabelLayoutId";
 
-std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places) {
+std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int maxCells) {
     const auto text = [&](int from, int to) {
         const int zeit = SubWKZeit(to, from);
         return TWKZeit().Init(zeit >= 0 ? zeit : Zeit::Keine, format).RptText();
@@ -34,12 +34,12 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
     for (int i = 0; i < card.Stempel.Count(); ++i) {
         cells.push_back({card.CodeNrStrPNr(i), split(card.Stempel[i].CodeZeit)});
     }
-    if (std::ssize(cells) >= places) cells.resize(std::max(0, places - 1));
+    if (std::ssize(cells) >= maxCells) cells.resize(std::max(0, maxCells - 1));
     cells.push_back({MLText("Ziel"), split(card.Ziel)});
     for (const TTeilnStempel& punch : card.FehlendeStempel) {
         cells.push_back({'*' + QString::number(punch.CodeNr), laufzeit(punch.CodeZeit)});
     }
-    if (std::ssize(cells) > places) cells.resize(places);
+    if (std::ssize(cells) > maxCells) cells.resize(maxCells);
     return cells;
 }
 

@@ -14,9 +14,9 @@ struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
     QString Zeit;   // since the start, and since the previous control: "12:40  2:10"
 };
-// Returns the cells with the card's split times: at most `places`, and always the finish. Call
+// Returns the cells with the card's split times: at most maxCells, and always the finish. Call
 // card.Check() first.
-std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places);
+std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int maxCells);
 
 void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 // Call it in WriteLabelFields(). Returns false if the runner was deleted.

@@ -48,13 +48,14 @@ QString TwoDigits(std::int64_t number) {
 }
 
 // Truncates the time to the smallest unit of the format.
-QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) {
+QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool withZeroHours) {
     QString text;
     if (HasHours(format)) {
         const std::int64_t hours = v / Zeit::Stunde;
         const std::int64_t minutes = v % Zeit::Stunde / Zeit::Minute;
-        text = hours > 0 || absolute ? QString::number(hours) + TimeSeparator() + TwoDigits(minutes)
-                                     : QString::number(minutes);
+        text = hours > 0 || withZeroHours
+                   ? QString::number(hours) + TimeSeparator() + TwoDigits(minutes)
+                   : QString::number(minutes);
     } else {
         text = QString::number(v / Zeit::Minute);
     }

@@ -51,13 +51,13 @@ bool AreAllFieldsPossible(const QByteArray& bytes) {
 }
 
 // Accepts encrypted and plain records: time-taking PCs and other servers send plain ones.
-TOnlineStempelRec DecodePunch(const QByteArray& plain) {
-    QByteArray bytes = plain;
+TOnlineStempelRec DecodePunch(const QByteArray& received) {
+    QByteArray bytes = received;
     DecryptOnlineStempel(bytes);
-    if (AreAllFieldsPossible(bytes) || !AreAllFieldsPossible(plain)) {
+    if (AreAllFieldsPossible(bytes) || !AreAllFieldsPossible(received)) {
         return TOnlineStempelRec::FromBytes(bytes);
     }
-    TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(plain);
+    TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(received);
     if (punch.CodeTag == 0) punch.CodeTag = -1; // unknown: 0 is Sunday or a sender without days
     return punch;
 }

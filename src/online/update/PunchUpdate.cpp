@@ -144,10 +144,10 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns whether the stored time `last` belongs to the punch at wkZeit. A time from a test before
-// the runner's start doesn't.
-static bool MayBeOfSameRun(int last, int wkZeit, int start) {
-    return start >= Zeit::Keine || last > start || wkZeit <= start;
+// Returns whether the stored time belongs to the punch at wkZeit. A time from a test before the
+// runner's start doesn't.
+static bool MayBeOfSameRun(int storedZeit, int wkZeit, int start) {
+    return start >= Zeit::Keine || storedZeit > start || wkZeit <= start;
 }
 
 void TPunchUpdate::CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr,

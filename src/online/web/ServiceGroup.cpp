@@ -40,8 +40,9 @@ QByteArray TServiceGroup::ControlName(const char* pattern) const {
     return QString(pattern).arg(Service.Prefix).toLatin1();
 }
 
-QFormLayout* TServiceGroup::AddSubgroup(const char* pattern, const QString& caption) {
-    TZNGroupbox* const part = parts_.emplace_back(AddGroup(this, ControlName(pattern), caption));
+QFormLayout* TServiceGroup::AddSubgroup(const char* namePattern, const QString& caption) {
+    TZNGroupbox* const part =
+        parts_.emplace_back(AddGroup(this, ControlName(namePattern), caption));
     part->SetShowOpenButton(false);
     part->SetIsOptionPanel(true);
     auto* const rows = new QFormLayout;
@@ -50,9 +51,9 @@ QFormLayout* TServiceGroup::AddSubgroup(const char* pattern, const QString& capt
 }
 
 // Adds the edit below its caption, since it needs the whole width.
-TZNTextEdit* TServiceGroup::AddResettableEdit(QFormLayout* rows, const char* pattern,
+TZNTextEdit* TServiceGroup::AddResettableEdit(QFormLayout* rows, const char* namePattern,
                                               const QString& caption, const QString& usual) {
-    auto* const edit = Named(ControlName(pattern), new TZNTextEdit);
+    auto* const edit = Named(ControlName(namePattern), new TZNTextEdit);
     rows->addRow(new TZNLabel(caption));
     rows->addRow(edit);
     edit->RightButton()->SetImage(&ImageModul().imlDlgButtons, ResetImage);

@@ -34,9 +34,9 @@ public:
 
 private:
     QByteArray ControlName(const char* pattern) const;
-    QFormLayout* AddSubgroup(const char* pattern, const QString& caption);
-    TZNTextEdit* AddResettableEdit(QFormLayout* rows, const char* pattern, const QString& caption,
-                                   const QString& usual);
+    QFormLayout* AddSubgroup(const char* namePattern, const QString& caption);
+    TZNTextEdit* AddResettableEdit(QFormLayout* rows, const char* namePattern,
+                                   const QString& caption, const QString& usual);
 
     std::vector<TZNGroupbox*> parts_;
 };

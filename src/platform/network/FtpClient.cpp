@@ -102,12 +102,11 @@ TFtpResult TFtpClient::ConnectAndCreateFolder() {
     return EnterFolder(true);
 }
 
-// The commands run after a successful upload.
 int TFtpClient::Upload(const QString& name, const QByteArray& content,
-                       const QStringList& commands) {
+                       const QStringList& commandsAfterwards) {
     PrepareRequest(name);
     Transfer.SetUpload(content);
-    const TFtpCommands after(commands);
+    const TFtpCommands after(commandsAfterwards);
     Transfer.Set(CURLOPT_POSTQUOTE, after.List());
     return Transfer.PerformAndGetCurlCode();
 }

@@ -44,7 +44,9 @@ public:
 
 private:
     void PrepareRequest(const QString& name);
-    int Upload(const QString& name, const QByteArray& content, const QStringList& commands);
+    // Runs the commands only if the upload succeeds.
+    int Upload(const QString& name, const QByteArray& content,
+               const QStringList& commandsAfterwards);
     TFtpResult EnterFolder(bool create);
 
     const TFtpAccount account_;

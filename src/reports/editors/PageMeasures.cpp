@@ -26,7 +26,7 @@ TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins) {
                          reduction(margins.right(), border.right())};
 }
 
-TPageMeasures MeasurePage(const TZNReportWriter& report) {
+TPageMeasures ActivatePrinterAndMeasurePage(const TZNReportWriter& report) {
     ActivateLayoutPrinter(report);
     return MeasurePage(GetPrinterPage(), {report.LRand, report.ORand, report.RRand, report.URand});
 }

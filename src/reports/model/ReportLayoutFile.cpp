@@ -227,9 +227,9 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
     WritePictures(ini, GrafikListe);
 }
 
-bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool doOverrideName) {
+bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool withNameAndDate) {
     return SaveIfNamed(fileName, [&](IniFile& ini) {
-        if (doOverrideName) WriteNameAndDate(ini);
+        if (withNameAndDate) WriteNameAndDate(ini);
         WriteLayout(ini);
         WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout
     });

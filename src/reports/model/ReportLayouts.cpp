@@ -110,7 +110,7 @@ bool TReportLayouts::CheckVersion() const {
     return Version == FileVersion;
 }
 
-bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool autoreset) {
+bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard) {
     const QString name = fileName.isEmpty() ? GetLayoutFileName() : fileName;
     FileOK = FileExists(name);
     if (!FileOK) return false;
@@ -120,7 +120,7 @@ bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool au
         RelDatum = ReadReleaseDate(ini);
         if (layoutId < 0) ReadGeneralSettings(ini);
         if (!SelectLayout(ini, layoutId < 0 ? ini.ReadInteger("General", "LayoutId", 0) : layoutId,
-                          autoreset)) {
+                          fallsBackToStandard)) {
             return false;
         }
         ReadPdfSettings(ini);
@@ -144,14 +144,14 @@ QString TReportLayouts::ReadReleaseDate(const IniFile& ini) const {
     return ini.ReadString("General", "RelDate", kind_.StandardRelDate);
 }
 
-bool TReportLayouts::SelectLayout(const IniFile& ini, int layoutId, bool autoreset) {
+bool TReportLayouts::SelectLayout(const IniFile& ini, int layoutId, bool fallsBackToStandard) {
     const auto read = [&](int id, const QString& standardName) {
         aktLayoutId = id;
         aktLayoutName = ini.ReadString(Names, LayoutKey(id), standardName);
         aktLayoutDatum = ini.ReadString(Dates, LayoutKey(id), kind_.MissingDate);
         return !aktLayoutName.isEmpty();
     };
-    return read(layoutId, {}) || (autoreset && read(0, MLText("rpt_Standard")));
+    return read(layoutId, {}) || (fallsBackToStandard && read(0, MLText("rpt_Standard")));
 }
 
 bool TReportLayouts::SwitchLayout(int newIndex) {

@@ -87,9 +87,9 @@ public:
     // --- Reading. With an empty file name these functions read the user's file. They don't throw
     // ---
 
-    // Reads a layout; -1 is the last used one. If it is missing, reads layout 0 if autoreset is
-    // set. Returns false if the layout or a part of it can't be read.
-    virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
+    // Reads a layout; -1 is the last used one. If it is missing and fallsBackToStandard is set,
+    // reads layout 0. Returns false if the layout or a part of it can't be read.
+    virtual bool ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard);
     bool SwitchLayout(int newIndex); // does nothing if it is the current one
     // Reads the current layout again, since another window may have changed it.
     virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
@@ -162,7 +162,7 @@ protected:
 
 private:
     bool ReadAndCheckVersion(const IniFile& ini);
-    bool SelectLayout(const IniFile& ini, int layoutId, bool autoreset);
+    bool SelectLayout(const IniFile& ini, int layoutId, bool fallsBackToStandard);
     void ReadPdfSettings(const IniFile& ini);
     bool ReadPictures(const IniFile& ini);
     std::vector<TSetting> PdfFileSettings();

@@ -103,12 +103,12 @@ std::vector<TSetting> TZNLabelLayout::MarginSettings() {
             LayoutSetting("RR", &RRandMM), LayoutSetting("UR", &URandMM)};
 }
 
-bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool autoreset) {
+bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard) {
     if (fileName.isEmpty() && ReportId <= 0) {
         FeldListe.clear();
         return true;
     }
-    const bool ok = TReportLayouts::ReadFromFile(fileName, layoutId, autoreset);
+    const bool ok = TReportLayouts::ReadFromFile(fileName, layoutId, fallsBackToStandard);
     if (!FileOK) return false;
     SetPrinterOptions(Drucker, Orientation == poLandscape, DmPaper, DmBin);
     CalcLabelSize();

@@ -38,7 +38,7 @@ public:
     // --- Files; see TReportLayouts ---
 
     // Also selects the layout's printer and calculates the sizes for it.
-    bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset) override;
+    bool ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard) override;
     bool SaveLayoutSettings(const QString& fileName = {});
 
     void ClearLayout();

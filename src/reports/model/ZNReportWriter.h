@@ -230,8 +230,7 @@ public:
 
     // --- Saving; see TReportLayouts ---
 
-    // If doOverrideName is set, also saves the layout's name and date.
-    bool SaveLayoutSettings(const QString& fileName = {}, bool doOverrideName = true);
+    bool SaveLayoutSettings(const QString& fileName = {}, bool withNameAndDate = true);
     bool SaveExportSettings(const QString& fileName = {});
     bool SavePublishSettings(const QString& fileName = {});
     bool SaveEMailSettings(const QString& fileName = {});

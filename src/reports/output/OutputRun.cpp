@@ -46,7 +46,7 @@ void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
     report.ReportStatusLine->show();
 }
 
-bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
+bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output) {
     ClearFailureText(report);
     bool done = false;
@@ -63,7 +63,7 @@ bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
     } catch (...) {
         failure = ErrorText(std::current_exception());
     }
-    if (showDialog && report.IsAutoReport) *showDialog = false;
+    if (showDialogNextTime && report.IsAutoReport) *showDialogNextTime = false;
     if (!failure.isEmpty()) ShowOutputFehler(report, failure);
     return done;
 }

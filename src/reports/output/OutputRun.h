@@ -25,9 +25,10 @@ TReportHead GetReportHead(const TBaseReportForm& report);
 // Returns false if the output fails or is aborted. Shows errors in a box, or in the status line of
 // an automatic report.
 //
-// Sets *showDialog to false for an automatic report, which shows the dialog only the first time.
+// Sets *showDialogNextTime to false for an automatic report, which shows the dialog only the first
+// time.
 // Pass nullptr for e-mails.
-bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
+bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output);
 
 // Returns whether the user has confirmed the dialog, or true without a dialog if `show` is false.

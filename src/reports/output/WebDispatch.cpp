@@ -82,11 +82,11 @@ void ConfirmAndWriteEMailHTML(TBaseReportForm& report) {
 }
 
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
-                  bool showDialog, const std::function<void()>& save) {
+                  bool showDialog, const std::function<void()>& saveSettings) {
     const QStringList names = files.Names();
     if (names.isEmpty()) return;
     if (!ConfirmOutput<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
-    if (showDialog) save();
+    if (showDialog) saveSettings();
     if (!showDialog && (IsUnattended() || report.IsAutoReport)) {
         return TBackgroundUploads::EnsureFor(report).Add(host, names);
     }

@@ -12,8 +12,8 @@ void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 // Writes an HTML page for each group, to be e-mailed. Sets LastPublishOK on success.
 void ConfirmAndWriteEMailHTML(TBaseReportForm& report);
 
-// If showDialog is set, first asks the user for the server, and calls `save` to store it. An
+// If showDialog is set, first asks the user for the server, and calls saveSettings to store it. An
 // automatic report uploads in the background, except the first time. Call it inside
 // RunReportOutput, which shows the errors.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
-                  bool showDialog, const std::function<void()>& save);
+                  bool showDialog, const std::function<void()>& saveSettings);

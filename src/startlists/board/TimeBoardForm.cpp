@@ -466,8 +466,8 @@ bool TTimeBoardForm::IsMovedAlong(int katNr) const {
            });
 }
 
-void TTimeBoardForm::SetMoveMode(int zeit) {
-    altMoveStartZ1 = zeit;
+void TTimeBoardForm::SetMoveMode(int movedZeit) {
+    altMoveStartZ1 = movedZeit;
     lbl_MoveStartZ1->setVisible(IsInMoveMode());
     if (!IsInMoveMode()) return;
     QStringList others;

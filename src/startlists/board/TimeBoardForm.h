@@ -152,7 +152,7 @@ private:
     void ShowCellInPanel(const TBoardCell* cell);
     // Returns whether the class has the time being moved. False outside move mode.
     bool IsMovedAlong(int katNr) const;
-    void SetMoveMode(int zeit);
+    void SetMoveMode(int movedZeit);
 
     // These functions tell the user and abort if the class isn't as the panel shows it.
     void AbortIfSettingsChanged();

@@ -201,7 +201,7 @@ void TQVStlRestartForm::WriteKatPanel() {
     const int lNr = PanelCell().Key.LNr;
     const TRaceKat kat = WithTypedValues(ReadKat(KatDB));
     if (IsInMoveMode()) {
-        MoveNeustart(KatDB, altMoveStartZ1, kat.RestartZ[lNr], FollowingChoice);
+        MoveNeustartsAt(KatDB, altMoveStartZ1, kat.RestartZ[lNr], FollowingChoice);
     } else {
         StoreNeustart(KatDB, lNr, kat.RestartZ[lNr], kat.RestartL[lNr], FollowingChoice);
     }

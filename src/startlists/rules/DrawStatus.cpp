@@ -68,7 +68,7 @@ TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble, T
 }
 
 std::vector<TStartRow> StartRowsWithFreeNrs(const TStartKat& kat, bool isNumberedByKat,
-                                            const std::set<int>& ofOthers) {
+                                            const std::set<int>& nrsOfOtherKats) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
     const int last = ExpectedLastNr(kat);
@@ -76,13 +76,13 @@ std::vector<TStartRow> StartRowsWithFreeNrs(const TStartKat& kat, bool isNumbere
     int expected = kat.FirstNr();
     const auto addFreeBelow = [&](int nr) {
         for (; isNumberedByKat && expected < nr && expected <= last; ++expected) {
-            rows.push_back({std::nullopt, expected, !ofOthers.contains(expected)});
+            rows.push_back({std::nullopt, expected, !nrsOfOtherKats.contains(expected)});
         }
     };
     for (const TStartTeam& team : teams) {
         addFreeBelow(team.StartNr.value_or(0));
         const bool isExpected = team.StartNr == expected && expected <= last;
-        const bool isDouble = ofOthers.contains(team.StartNr.value_or(0));
+        const bool isDouble = nrsOfOtherKats.contains(team.StartNr.value_or(0));
         rows.push_back({team, team.StartNr, (!isNumberedByKat || isExpected) && !isDouble});
         if (isExpected) ++expected;
     }

@@ -37,9 +37,9 @@ struct TStartRow {
     bool StartNrOK;
 };
 // Returns the class's teams and free numbers, sorted by start number. Teams without a number come
-// first. `ofOthers` contains the numbers of other classes, which are wrong in this class.
+// first. The numbers of other classes are wrong in this class.
 std::vector<TStartRow> StartRowsWithFreeNrs(const TStartKat& kat, bool isNumberedByKat,
-                                            const std::set<int>& ofOthers = {});
+                                            const std::set<int>& nrsOfOtherKats = {});
 
 // Computes the new numbers after the team of row `from` was dragged to row `to`. Empty if the move
 // isn't possible.

@@ -114,7 +114,7 @@ void ShiftNeustarts(TKarteiTable& katDB, int by) {
     transaction.Commit();
 }
 
-void MoveNeustart(const TKarteiTable& katDB, int from, int to, TFollowingStarts notstart) {
+void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to, TFollowingStarts notstart) {
     TTableCursor kats(katDB), teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction({&kats, &teams});
     for (const TRaceKat& kat : ReadKats(kats)) {

@@ -40,8 +40,8 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
 void ShiftNeustarts(TKarteiTable& katDB, int by);
 // Moves all restarts at the time `from` to the time `to`, in all classes. Afterwards, the restarts
 // of a class may be in the wrong order.
-void MoveNeustart(const TKarteiTable& katDB, int from, int to,
-                  TFollowingStarts notstart = TFollowingStarts::Stay);
+void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,
+                     TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of a class's teams ---
 

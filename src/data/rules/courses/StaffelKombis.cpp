@@ -41,7 +41,7 @@ QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
     return staffeln;
 }
 
-TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr) {
+TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr) {
     teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();

@@ -41,7 +41,7 @@ QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // a leg differ, empty places are included.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Returns the runners of one team. The table shows only this team afterwards.
-TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
+TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr);
 
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 

@@ -101,13 +101,13 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
     FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
-// Reads a record from the reply, also into `copy` if given. If isValid, it becomes the current
-// record.
-void TKarteiRemoteCursor::UnpackRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy) {
+// Reads a record from the reply, also into `copy` if given.
+void TKarteiRemoteCursor::UnpackRecord(TKarteiUnpacker& reply, bool becomesCurrent,
+                                       std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
     if (std::ssize(record) != RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
     if (copy) std::ranges::copy(record, copy);
-    if (!isValid) return;
+    if (!becomesCurrent) return;
     std::ranges::copy(record, FCurrentRecord->Buffer());
     FHasCurrentRecord = true;
 }

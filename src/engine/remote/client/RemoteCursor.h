@@ -184,7 +184,7 @@ private:
     void DetachTable();
     void SetState(TKarteiCursorState state);
     void FetchCurrentRecord() override;
-    void UnpackRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
+    void UnpackRecord(TKarteiUnpacker& reply, bool becomesCurrent, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
     // Moves the server's cursor to the client's position, for requests that don't contain it.
     void SyncServerPosition();

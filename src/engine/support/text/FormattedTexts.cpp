@@ -58,14 +58,14 @@ int FourDigitYear(int twoDigits, int window) {
     return window != 0 && year < base ? year + 100 : year;
 }
 
-bool TryParseDate(std::string_view text, const TLayout& layout, int window,
+bool TryParseDate(std::string_view text, const TLayout& layout, int yearWindow,
                   TKarteiDateTime& value) {
     TKarteiDate date = {};
     for (const char letter : layout.Order) {
         const std::string_view piece = TrimText(ExtractToken(text, layout.Separator));
         if (!TryParsePart(piece, letter == 'd' ? date.Day : letter == 'm' ? date.Month : date.Year))
             return false;
-        if (letter == 'y' && piece.size() <= 2) date.Year = FourDigitYear(date.Year, window);
+        if (letter == 'y' && piece.size() <= 2) date.Year = FourDigitYear(date.Year, yearWindow);
     }
     return TryEncodeDate(date, value);
 }

@@ -33,9 +33,9 @@ QString PersonKeyOf(TKarteiTable& adressDB) {
                      adressDB.FieldByName(Adress::Vorname).AsString());
 }
 
-QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
-    return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
-                     AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
+QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int nameField) {
+    return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(nameField)),
+                     AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(nameField + 1)));
 }
 
 // Stores the address and makes it adressDB's current record. Returns whether it is new.

@@ -229,7 +229,7 @@ const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
     return isDoubtful ? nullptr : &found;
 }
 
-std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
+std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag) {
     std::vector<TChipOwner> owners;
     if (chipNr <= 0) return owners;
     const auto add = [&] {
@@ -240,7 +240,7 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
                           ReadCardHolder(teilnStDB_, teilnDB_, katDB_)});
     };
     ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
-    if (owners.empty() && byDazetag) {
+    if (owners.empty() && elseByDazetag) {
         ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add, TeilnSt::Num2);
     }
     return owners;

@@ -86,9 +86,9 @@ public:
     // place.
     void EnsureXtraLNrInRow(TLogRow& row);
 
-    // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns
-    // the runners who have the number in the field Num2.
-    std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
+    // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,
+    // returns the runners who have the number in the field Num2.
+    std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
     // Returns the leg's own runner and its extra runners. The own runner's LNr is the one that he
     // keeps if an extra runner takes his place.
     std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);

@@ -108,9 +108,9 @@ protected:
 
     // --- Times ---
 
-    // Stores a time at once, even while devices are stopped. Without `runner`, the time gets the
-    // next waiting start number. If `runner` is an empty entry, the time gets no start number.
-    void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
+    // Stores a time at once, even while devices are stopped. Without runnerOrNext, the time gets
+    // the next waiting start number. If it is an empty entry, the time gets no start number.
+    void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
     // Stores a time for the start number in the entry bar, if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
@@ -159,8 +159,9 @@ protected:
     void ProcessDeviceItems(); // moves what the drivers have into the lists
     // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
-    void ShowClockWarning(const QString& text, qint64 ms); // translates it; 0 hides the warning
-    TDazeTreiber* DazeChipTreiber() const;            // null with SportIdent
+    // Translates the text. 0 hides the warning.
+    void ShowClockWarning(const QString& text, qint64 clockErrorMs);
+    TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
 
 private:
     // ZeitnahmeFrame.cpp

@@ -124,8 +124,8 @@ void TQVZielZeitnahmeBaseForm::CheckClock() {
                      std::abs(deviceClockAhead_) > exact ? 10LL * deviceClockAhead_ : 0);
 }
 
-void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 ms) {
-    const qint64 seconds = qRound64(double(std::abs(ms)) / 1000);
+void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 clockErrorMs) {
+    const qint64 seconds = qRound64(double(std::abs(clockErrorMs)) / 1000);
     const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
     const QString warning =
         seconds > 0 ? MLText(text) + ' ' + TWKZeit().Init(static_cast<int>(zeit)).RptText()

@@ -48,11 +48,11 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
 
 // Doesn't move the focus while the user is typing in the log.
 void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
-                                         std::optional<TStartNrListe::TEntry> runner) {
+                                         std::optional<TStartNrListe::TEntry> runnerOrNext) {
     // Times that came before this one get their start numbers first.
     ProcessDeviceItems();
-    if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->RemoveFirst();
-    AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
+    if (zeit < Zeit::Keine && !runnerOrNext) runnerOrNext = fld_AssignStartnr->RemoveFirst();
+    AddTime(waiting_, zeit, flags, runnerOrNext.value_or(TStartNrListe::TEntry()),
             QDateTime::currentDateTime());
     StoreAndSendWaiting();
 }

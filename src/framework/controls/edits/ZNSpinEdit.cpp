@@ -67,8 +67,8 @@ QString TZNSpinEdit::DisplayText() const {
 
 // --- The look ---
 
-void TZNSpinEdit::SetWordBesideNumber(const QString& prefix, bool behind) {
-    word_ = prefix;
+void TZNSpinEdit::SetWordBesideNumber(const QString& word, bool behind) {
+    word_ = word;
     isWordBehind_ = behind;
     update();
 }

@@ -22,7 +22,7 @@ public:
     void SetStepOnly(bool stepOnly);
 
     // Sets a word beside the number: "Strecke 3", "100 %". MLTranslateForm translates it.
-    void SetWordBesideNumber(const QString& prefix, bool behind = false);
+    void SetWordBesideNumber(const QString& word, bool behind = false);
     // Shows both buttons at the right, one above the other, instead of one at each end.
     void SetUpDownLayout(bool upDown);
 

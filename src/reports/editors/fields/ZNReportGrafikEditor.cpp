@@ -16,7 +16,7 @@ TZNReportGrafikEditorForm::TZNReportGrafikEditorForm(QWidget* owner, TZNReportWr
 }
 
 void TZNReportGrafikEditorForm::LoadLayout() {
-    const TPageMeasures page = MeasurePage(OrgReportWriter);
+    const TPageMeasures page = ActivatePrinterAndMeasurePage(OrgReportWriter);
     LabelFieldsEditor->MMMargins = page.Margins;
     Fields().MMSize = page.Paper;
     Fields().Load({}, OrgReportWriter.GrafikListe);

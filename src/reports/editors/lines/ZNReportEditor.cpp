@@ -117,7 +117,7 @@ void TZNReportEditorForm::FocusLayout() {
 }
 
 void TZNReportEditorForm::UpdatePrinterMarker() {
-    const int width = MMToPix(MeasurePage(OrgReportWriter).LineWidth);
+    const int width = MMToPix(ActivatePrinterAndMeasurePage(OrgReportWriter).LineWidth);
     pnDruckerRand->move(RowHeaderWidth + GridLineWidth + width, 0);
 }
 
