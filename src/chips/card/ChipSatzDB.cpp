@@ -81,10 +81,6 @@ bool LocateChipRecord(TDataSet& table, int key, int tbNr) {
                         QVariantList{key, tbNr});
 }
 
-QVariant DateTimeOrNull(const QDateTime& time) {
-    return time.isValid() ? QVariant(time) : QVariant();
-}
-
 void WriteCardFields(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
     table.FieldByName(Chip::IdNr).SetValue(chip.IdNr);
     table.FieldByName(Chip::TbNr).SetValue(tbNr);

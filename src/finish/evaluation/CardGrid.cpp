@@ -10,10 +10,6 @@
 
 using namespace CardColumn;
 
-static QVariant DateTimeOrNull(const QDateTime& time) {
-    return time.isValid() ? QVariant(time) : QVariant();
-}
-
 // Returns the values in the order of the columns.
 static QVariantList CellsOf(const TCardRow& row) {
     const bool hasCard = row.ChipNr > 0;

@@ -20,10 +20,6 @@ void PostValues(TDataSet& table, TValues values) {
     table.Post();
 }
 
-QVariant StationTimeOrNull(const QDateTime& time) {
-    return time.isValid() ? QVariant(time) : QVariant();
-}
-
 void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
     const TPostenPeriod& period = station.wPeriod;
     const int idNr = GetNextIdNr(table, {}, 1);
@@ -36,7 +32,7 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
                        {SIStation::BoardVersion, station.BoardVersionAlt},
                        {SIStation::HWFunction, station.HWCfg},
                        {SIStation::SoftVersion, station.SoftVersion},
-                       {SIStation::ProdDate, StationTimeOrNull(station.ProdDate)},
+                       {SIStation::ProdDate, DateTimeOrNull(station.ProdDate)},
                        {SIStation::CfgValid, station.CfgValid},
                        {SIStation::ActiveOn, station.ActiveOn},
                        {SIStation::RSPower, station.RSPower},
@@ -50,14 +46,14 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
                        {SIStation::SCA, station.SCA},
                        {SIStation::BattKap, station.BattKap},
                        {SIStation::BattVerbrauch, station.BattVerbrauch},
-                       {SIStation::BattDatum, StationTimeOrNull(station.BattDatum)},
+                       {SIStation::BattDatum, DateTimeOrNull(station.BattDatum)},
                        {SIStation::SC, period.SC},
                        {SIStation::SCTraining, period.SCTraining},
                        {SIStation::ModeId, period.ModeId},
                        {SIStation::CodeNr, period.CodeNr},
                        {SIStation::CPCAutosend, period.CPCAutoSend},
-                       {SIStation::WeckZeit, StationTimeOrNull(period.Weckzeit)},
-                       {SIStation::EndeZeit, StationTimeOrNull(period.EndeZeit)}});
+                       {SIStation::WeckZeit, DateTimeOrNull(period.Weckzeit)},
+                       {SIStation::EndeZeit, DateTimeOrNull(period.EndeZeit)}});
 }
 
 // Returns false if the punch was stored already. The table must use the index ByChipNr.

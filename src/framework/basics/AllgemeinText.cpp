@@ -165,6 +165,10 @@ QVariant IntToVarNull(int value, bool allowZero) {
     return value > 0 || (value == 0 && allowZero) ? QVariant(value) : QVariant();
 }
 
+QVariant DateTimeOrNull(const QDateTime& time) {
+    return time.isValid() ? QVariant(time) : QVariant();
+}
+
 int VarToInt(const QVariant& value) {
     return VarToIntDef(value, false);
 }

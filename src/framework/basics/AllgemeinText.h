@@ -55,6 +55,7 @@ QString GetErlaubteWerteText(int min, int max); // translated
 
 QVariant IntToVar(int value); // Null for 0 and negative values
 QVariant IntToVarNull(int value, bool allowZero);
+QVariant DateTimeOrNull(const QDateTime& time);      // Null if the time is invalid
 int VarToInt(const QVariant& value);                 // Null or unreadable: -1
 // If the value is Null or unreadable, returns 0 with zeroIfUnreadable, otherwise -1.
 int VarToIntDef(const QVariant& value, bool zeroIfUnreadable);

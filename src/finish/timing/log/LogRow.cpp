@@ -2,6 +2,7 @@
 
 #include "data/schema/FieldNames.h"
 #include "finish/timing/log/PunchMatcher.h"
+#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
 static const QStringList Fields{
@@ -92,6 +93,6 @@ void TLogRow::WriteTo(TDataSet& finishLogDB) const {
     set(FinishLog::CodeNr, PositiveOrNull(CodeNr, SHRT_MAX));
     set(FinishLog::ChipStempel, ChipStempel);
     set(FinishLog::ChipStempelTag, ChipStempelTag ? QVariant(*ChipStempelTag) : QVariant());
-    set(FinishLog::ChipManzeit, StempelLesezeit.isValid() ? QVariant(StempelLesezeit) : QVariant());
+    set(FinishLog::ChipManzeit, DateTimeOrNull(StempelLesezeit));
     if (Lesezeit.isValid()) set(FinishLog::ChipLesezeit, Lesezeit);
 }
