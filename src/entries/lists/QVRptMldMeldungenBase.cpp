@@ -19,10 +19,6 @@ static QString NameWithAK(const TMldStaffel& staffel) {
     return (staffel.AKKen ? MLText("AK_notclass") + ' ' : QString()) + staffel.Name();
 }
 
-QString BetragText(TCents betrag) {
-    return BetragFeldToRptStr(FromCents(betrag));
-}
-
 QString ExportBetragText(TCents betrag) {
     return ZahlFeldToRptStr(FromCents(betrag), true, false);
 }

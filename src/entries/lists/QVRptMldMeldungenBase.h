@@ -83,5 +83,4 @@ private:
     int AnzGemietet = 0;
 };
 
-QString BetragText(TCents betrag); // "12,50 €", also for 0
 QString ExportBetragText(TCents betrag); // "12,50", for exports

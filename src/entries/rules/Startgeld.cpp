@@ -3,12 +3,17 @@
 #include "data/competition/OLWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "framework/formats/ReportValues.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <cmath>
 
 TCents ToCents(double amount) {
     return std::llround(amount * 100);
+}
+
+QString BetragText(TCents betrag) {
+    return BetragFeldToRptStr(FromCents(betrag));
 }
 
 TZuschlag ZuschlagOf(const TOLWKDaten& wk) {

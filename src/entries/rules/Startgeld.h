@@ -15,6 +15,7 @@ TCents ToCents(double amount);
 inline double FromCents(TCents cents) {
     return static_cast<double>(cents) / 100;
 }
+QString BetragText(TCents betrag); // "12,50 €", also for 0
 
 // The surcharge of late entries.
 struct TZuschlag {

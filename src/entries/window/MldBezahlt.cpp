@@ -4,11 +4,6 @@
 #include "entries/rules/Rechnung.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
-#include "framework/formats/ReportValues.h"
-
-static QString BetragText(TCents cents) {
-    return BetragFeldToRptStr(FromCents(cents));
-}
 
 TCents TQVMldTeilnehmerForm::ReadBezahlt() const {
     if (!WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return 0;

@@ -17,7 +17,6 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
@@ -359,7 +358,7 @@ QString TQVMldTeilnehmerForm::VerlusteIfDeleted() const {
     verluste[TVerluste::Staffeln] = 0; // the question names the team already
     const TCents gezahlt = StaffelRechnung(idNr, *AktWK()).Bezahlt;
     verluste[TVerluste::Payments] = gezahlt != 0;
-    verluste.PaidAmountText = BetragFeldToRptStr(FromCents(gezahlt));
+    verluste.PaidAmountText = BetragText(gezahlt);
     return verluste.Text();
 }
 
