@@ -10,10 +10,6 @@ namespace kartei {
 
 namespace {
 
-bool IsStringOrBlob(const TKarteiExprToken& token) {
-    return token.DataType == dtString || token.DataType == dtBlob;
-}
-
 [[noreturn]] void RaiseMisplaced(const TKarteiExprToken& token, const std::string& what) {
     RaiseError(KARTEI_SQLPARSE, {.Message = "Internal error: " + what + " specified illegally",
                                  .Line = token.Line,

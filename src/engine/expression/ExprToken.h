@@ -161,6 +161,9 @@ private:
     int FDataSize = 0;
 };
 
+inline bool IsStringOrBlob(const TKarteiExprToken& token) {
+    return token.DataType == dtString || token.DataType == dtBlob;
+}
 bool IsCaseFunctionToken(const TKarteiExprToken& token);   // UPPER or LOWER
 bool IsCaseFunctionOfField(const TKarteiExprToken& token); // UPPER or LOWER of one column
 bool IsTextSearchToken(const TKarteiExprToken& token);

@@ -20,10 +20,6 @@ constexpr int MaxScale = 4;
 
 const TKarteiTypeRule dateTimes{{dtDate, dtTime, dtTimestamp}, {subNone}};
 
-bool IsStringOrBlob(const TKarteiExprToken& token) {
-    return token.DataType == dtString || token.DataType == dtBlob;
-}
-
 void MakeBoolean(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
