@@ -6,6 +6,7 @@
 #include "data/schema/FieldNames.h"
 #include "engine/support/text/Locales.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "platform/files/Files.h"
@@ -19,11 +20,6 @@ constexpr QSize StartSize{120, 30};
 constexpr int LocaleWidth = 260;
 constexpr int ProgressWidth = 360;
 constexpr int RecordsPerStatus = 200;
-
-// Doesn't process user input, so that the main menu can't start another command during the run.
-void ProcessNonInputEvents() {
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-}
 
 } // namespace
 

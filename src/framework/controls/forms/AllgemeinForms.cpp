@@ -36,12 +36,11 @@ void SetWaitCursor(bool wait) {
     }
 }
 
-// Updates the screen. Input of the user stays in the queue.
+} // namespace
+
 void ProcessNonInputEvents() {
     if (!IsUnattended()) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
-
-} // namespace
 
 void CenterDlgForm(QWidget* form) {
     QWidget* main = MainForm();

@@ -21,6 +21,8 @@ TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark);
 
 // Processes the waiting events, which may delete objects that the caller uses.
 void ProcessMessages();
+// Updates the screen. The user's input stays in the queue, so that it can't start another command.
+void ProcessNonInputEvents();
 void Delay(int milliseconds); // processes events meanwhile
 
 // CursorWait shows the wait cursor until CursorNormal is called. Both process all waiting events
