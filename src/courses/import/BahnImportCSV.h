@@ -23,9 +23,8 @@ private:
     // Makes the course the current record of BahnenDB until its last part is imported.
     void ImportBahn(const TImportLine& line);
     bool LocateBahnOrReject(const TImportLine& line); // false if the course is new
-    TTargetBahn
     // Rejects a number or name that another course has.
-    LocateTargetBahnOrReject(const TImportLine& line);
+    TTargetBahn LocateTargetBahnOrReject(const TImportLine& line);
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
     bool AssignBahnToKat(const QString& entry, bool isOwnExport);
