@@ -129,7 +129,7 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
             line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = LocateTeamOrReject(line);
+        target = LocateTeamOrReject();
         KatDB.Locate(Kat::KatNr, katNr);
         if (target != TTeamFinder::ttSkipped) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);

@@ -329,7 +329,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = LocateTeamOrReject(line);
+        target = LocateTeamOrReject();
         if (target != TTeamFinder::ttSkipped) {
             EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetStatedTeamFields(TeilnDB, news);
@@ -399,7 +399,7 @@ bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
     return LocateKatOfTeam(KatDB, line).has_value();
 }
 
-TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject(const TImportLine& line) {
+TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject() {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
     return target;

@@ -62,8 +62,9 @@ protected:
 
     // --- For the team of a line, in this order ---
 
-    // Finds the team of the line. If it is already stored, makes it TeilnDB's current record.
-    TTeamFinder::TTarget LocateTeamOrReject(const TImportLine& line);
+    // Finds the team of the current line. If it is already stored, makes it TeilnDB's current
+    // record.
+    TTeamFinder::TTarget LocateTeamOrReject();
     // Returns the team's line from the last import, so that only changed values are written.
     // Returns std::nullopt if all values must be written.
     std::optional<TImportLine> FormerLineToCompare() const;
