@@ -347,7 +347,7 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     if (!AcceptFile()) return WriteErrorLines();
     for (const QString& line : Zeilen) LogUnstorableNames(line);
-    const std::vector<TInconsistency> before = TryReadInconsistencies();
+    const auto inconsistenciesBefore = TryReadInconsistencies();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -362,12 +362,12 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     AfterImport();
     if (!IsXMLImport()) LogUnreadableCells();
-    LogNewInconsistencies(before);
+    if (inconsistenciesBefore) LogNewInconsistencies(*inconsistenciesBefore);
 }
 
-// Returns the inconsistencies in the open competition, or none if it can't be read.
-std::vector<TInconsistency> TOLRptImportBaseForm::TryReadInconsistencies() {
-    std::vector<TInconsistency> all;
+// Returns the inconsistencies in the open competition, or std::nullopt if it can't be read.
+std::optional<std::vector<TInconsistency>> TOLRptImportBaseForm::TryReadInconsistencies() {
+    std::optional<std::vector<TInconsistency>> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
     if (AktWK()) (void)RunUnattended(LockWait, read);
     return all;
@@ -375,10 +375,12 @@ std::vector<TInconsistency> TOLRptImportBaseForm::TryReadInconsistencies() {
 
 void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistency>& before) {
     constexpr int maxItems = 25; // the check windows show all
+    const auto now = TryReadInconsistencies();
+    if (!now) return;
     std::set<TInconsistency::TKey> known;
     for (const TInconsistency& each : before) known.insert(each.Key);
     QStringList news;
-    for (const TInconsistency& each : TryReadInconsistencies()) {
+    for (const TInconsistency& each : *now) {
         if (!known.contains(each.Key)) news += each.Text();
     }
     if (news.isEmpty()) return;

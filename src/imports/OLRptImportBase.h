@@ -212,7 +212,7 @@ private:
     void ImportDataLines();
     void LogUnstorableNames(const QString& line);
     void LogUnreadableCells(); // of a CSV file
-    static std::vector<TInconsistency> TryReadInconsistencies();
+    static std::optional<std::vector<TInconsistency>> TryReadInconsistencies();
     void LogNewInconsistencies(const std::vector<TInconsistency>& before);
 
     // OLRptImportProtokoll.cpp

@@ -264,6 +264,17 @@ TEST_F(ImportRun, ReportsLostData) {
                             "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"));
 }
 
+TEST_F(ImportRun, ReportsNoInconsistencyAsNewIfTheStateBeforeIsUnknown) {
+    WK.Add(Kat::Table, {{Kat::KatKurz, "H21"}, {Kat::StartZ1, 13 * Zeit::Stunde}});
+    TKarteiTable bahnen = WK.Table(Bahnen::Table);
+    bahnen.SetExclusive(true);
+    bahnen.Open();
+    TSampleRun::OnAfterImport = [&] { bahnen.Close(); };
+    Run<TSampleRun>(For(CSV("QV7;\n;A")));
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    EXPECT_THAT(Protokoll().join('\n').toStdString(), Not(HasSubstr("H21")));
+}
+
 TEST(ImportLine, ContainsOnlyTheColumnsOfItsFormat) {
     TCSVFormat own{';', '"', true};
     const auto states = [&](const QString& line) {
