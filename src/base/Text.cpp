@@ -42,7 +42,7 @@ int InitialCodePage() {
 
 std::atomic<int> currentCodePage = InitialCodePage();
 
-std::size_t PageIndex(int codePage) {
+std::size_t CodePageIndex(int codePage) {
     if (!IsAnsiCodePage(codePage)) codePage = StandardCodePage;
     return codePage == 874 ? 0 : codePage - 1250 + 1;
 }
@@ -179,7 +179,7 @@ bool IsAnsiCodePage(int codePage) {
 }
 
 std::u16string AnsiToUnicode(std::string_view text, int codePage) {
-    const char16_t* upper = CodePages[PageIndex(codePage)].Upper;
+    const char16_t* upper = CodePages[CodePageIndex(codePage)].Upper;
     std::u16string result(text.size(), u'\0');
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto byte = static_cast<unsigned char>(text[i]);
@@ -189,7 +189,7 @@ std::u16string AnsiToUnicode(std::string_view text, int codePage) {
 }
 
 std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
-    const Places& places = AllPlaces[PageIndex(codePage)];
+    const Places& places = AllPlaces[CodePageIndex(codePage)];
     std::string result;
     result.reserve(text.size());
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -211,7 +211,7 @@ std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
 }
 
 bool FitsAnsi(std::u16string_view text, int codePage) {
-    const Places& places = AllPlaces[PageIndex(codePage)];
+    const Places& places = AllPlaces[CodePageIndex(codePage)];
     return std::all_of(text.begin(), text.end(),
                        [&](char16_t c) { return c < 0x80 || FindPlace(places, c); });
 }

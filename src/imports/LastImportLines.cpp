@@ -5,7 +5,7 @@
 
 #include <QFileInfo>
 
-static QStringList ReadLines(const QString& fileName) {
+static QStringList ReadNonEmptyLines(const QString& fileName) {
     if (!QFileInfo::exists(fileName)) return {};
     return QString::fromUtf8(ReadWholeFile(fileName)).split('\n', Qt::SkipEmptyParts);
 }
@@ -13,7 +13,7 @@ static QStringList ReadLines(const QString& fileName) {
 TLastImportLines::TLastImportLines(const QString& wkVerz, int command)
     : fileName_(PathAsOnDisk(WithSlash(wkVerz) + LastLinesFile)),
       command_(QString::number(command) + ';') {
-    for (const QString& line : ReadLines(fileName_)) {
+    for (const QString& line : ReadNonEmptyLines(fileName_)) {
         const qsizetype end = line.indexOf(';', command_.size());
         if (!line.startsWith(command_) || end < 0) continue;
         lines_[line.mid(command_.size(), end - command_.size()).toInt()] += line.mid(end + 1);
@@ -21,7 +21,7 @@ TLastImportLines::TLastImportLines(const QString& wkVerz, int command)
 }
 
 void TLastImportLines::WriteLines() const {
-    QStringList lines = ReadLines(fileName_);
+    QStringList lines = ReadNonEmptyLines(fileName_);
     lines.removeIf([this](const QString& line) { return line.startsWith(command_); });
     for (const auto& [number, numberLines] : lines_) {
         for (const QString& line : numberLines)

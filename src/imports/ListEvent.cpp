@@ -18,7 +18,7 @@ public:
     QString Created, Name, FirstDay, LastDay; // in a cup these days may be months apart
 
 private:
-    TChildReader BeginList(const TTag& root) override {
+    TChildReader BeginListOrAbort(const TTag& root) override {
         if (!root.Is("EntryList")) Abort();
         Created = root["createTime"];
         return &TEventReader::ReadListChild;

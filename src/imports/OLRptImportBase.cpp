@@ -331,7 +331,7 @@ void TOLRptImportBaseForm::RunImport() {
 void TOLRptImportBaseForm::ImportFile() {
     bool hasData = false;
     if (IsXMLImport()) {
-        if (!ScanXMLFile()) return;
+        if (!ReadXMLFile()) return;
         hasData = XMLImport->FoundData();
     } else {
         ReadCSVFile();
@@ -396,14 +396,14 @@ void TOLRptImportBaseForm::ReadCSVFile() {
         throw EError("Die Datei endet mitten in einer Zeile");
     }
     if (ImportHandler.HasCSVHeader &&
-        HasMovedColumns(Zeilen.value(0), GetCSVColumns(), csvFormat_)) {
+        HasMovedColumns(Zeilen.value(0), GetExportCSVColumns(), csvFormat_)) {
         throw EError("Die Spalten der Datei stehen in einer anderen Reihenfolge als im Export");
     }
     WriteLeer(2);
     WriteTitel(GetFehlerTitel());
 }
 
-bool TOLRptImportBaseForm::ScanXMLFile() {
+bool TOLRptImportBaseForm::ReadXMLFile() {
     Wartebox->WriteStatus("Scannen der XML-Datei");
     WriteLeer(2);
     WriteTitel("Scannen der XML-Datei");
@@ -515,7 +515,7 @@ void TOLRptImportBaseForm::LogUnreadableCells() {
     }
 }
 
-void TOLRptImportBaseForm::WriteLastImportLines(const TLastImportLines& lines) {
+void TOLRptImportBaseForm::WriteLastLinesFile(const TLastImportLines& lines) {
     const QString error =
         CatchRejection("Datei konnte nicht gespeichert werden", [&] { lines.WriteLines(); });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);

@@ -100,7 +100,7 @@ protected:
     virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
     // Returns the column captions that this program writes when it exports such a list. The import
     // rejects a file that has these columns in another order.
-    virtual QString GetCSVColumns() const { return {}; }
+    virtual QString GetExportCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     virtual bool HasValidRecordsOrLogErrors() {
         return true;
@@ -128,7 +128,7 @@ protected:
     // --- For the hooks ---
 
     // Call it at the end of a run. A failure is written to the protocol.
-    void WriteLastImportLines(const TLastImportLines& lines);
+    void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
     static QString XMLTempFolder();                   // for the temporary file of an XML reader
@@ -208,7 +208,7 @@ private:
     void MakeRepetitionSafe();
     void ImportFile();
     void ReadCSVFile();
-    bool ScanXMLFile();
+    bool ReadXMLFile();
     void ImportDataLines();
     void LogUnstorableNames(const QString& line);
     void LogUnreadableCells(); // of a CSV file

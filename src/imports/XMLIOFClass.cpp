@@ -20,7 +20,7 @@ bool TXMLImportIOFClass::IsVersion3OrAbort(const TTag& root) const {
     return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3OrAbort(root);
 }
 
-TXMLImportIOFClass::TChildReader TXMLImportIOFClass::BeginList(const TTag& root) {
+TXMLImportIOFClass::TChildReader TXMLImportIOFClass::BeginListOrAbort(const TTag& root) {
     if (!root.Is("ClassList") && !root.Is("ClassData")) Abort();
     XMLDocType = "ClassList";
     return IsIOFV3 ? &TXMLImportIOFClass::ReadListChild : &TXMLImportIOFClass::ReadListChildV2;

@@ -30,7 +30,7 @@ private:
     };
 
     bool IsVersion3OrAbort(const TTag& root) const override;
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TElement BeginClass(const TTag& tag, TChildReader children);
 
     // IOF XML 3.0

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 
-TXMLImportIOFClub::TChildReader TXMLImportIOFClub::BeginList(const TTag& root) {
+TXMLImportIOFClub::TChildReader TXMLImportIOFClub::BeginListOrAbort(const TTag& root) {
     if (!root.Is("ClubList") && !root.Is("OrganisationList")) Abort();
     XMLDocType = "ClubList";
     return &TXMLImportIOFClub::ReadListChild;

@@ -9,7 +9,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     void WriteRecord();
 };

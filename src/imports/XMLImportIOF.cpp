@@ -19,7 +19,7 @@ void TXMLImportIOF::BeginDocument(const TTag& root) {
     IsIOFV3 = IsVersion3OrAbort(root);
     IOFVersion = IsIOFV3 ? 3 : 2;
     Creator = root["creator"];
-    openElements_.push_back({BeginList(root)});
+    openElements_.push_back({BeginListOrAbort(root)});
 }
 
 void TXMLImportIOF::DoStartTag(const QString& name, const XMLAttributes& attributes) {

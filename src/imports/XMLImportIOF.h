@@ -63,7 +63,7 @@ protected:
     virtual bool IsVersion3OrAbort(const TTag& root) const;
     // Returns the function that reads the root's children. Must abort if the root belongs to
     // another kind of list.
-    virtual TChildReader BeginList(const TTag& root) = 0;
+    virtual TChildReader BeginListOrAbort(const TTag& root) = 0;
 
     bool IsOris() const { return IsTag(Creator, "ORIS"); }
     static QString FirstNonEmpty(const QString& a, const QString& b, const QString& c = {});

@@ -89,7 +89,7 @@ void TOLCfgSettingsPathForm::InitData() {
     TAppCfg& cfg = AppCfg();
     cfg.LastCfgChangeOK = false;
     fld_AppInstallVerz->setText(ToSystemPath(cfg.AppInstallVerz));
-    missingSettingsVerz_ = MissingSettingsVerz();
+    missingSettingsVerz_ = SettingsVerzMissingAtStart();
     fld_AppSettingsVerz->SetVerz(missingSettingsVerz_.isEmpty() ? cfg.AppSettingsVerz
                                                                 : missingSettingsVerz_);
     fld_aktDatenVerz->SetVerz(cfg.aktDatenVerz);
@@ -125,7 +125,7 @@ void TOLCfgSettingsPathForm::btn_PresetClick() {
     }
     ResetFehler();
     const auto make = [this](TZNVerzEdit* edit, const QString& verz) {
-        const bool made = CreateProvisionalFolder(verz);
+        const bool made = EnsureProvisionalFolder(verz);
         edit->SetVerz(verz);
         edit->ShowTextRight();
         if (!made) SetFehler(edit, "Ordner kann nicht erstellt werden");
@@ -218,7 +218,7 @@ void TOLCfgSettingsPathForm::SaveData() {
 }
 
 void TOLCfgSettingsPathForm::DoClose() {
-    DeleteUnchosenFolders();
+    DeleteProvisionalFolders();
 }
 
 // Copies logs and certificates, which are needed with any settings.

@@ -54,7 +54,7 @@ TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
     Items->setSpacing(LineGap);
     AddProgramInfo();
     AddSupportLinks();
-    AddLicenses();
+    AddLicensesLink();
     miHilfe->hide(); // there is no help page for this dialog
     btn_OK->hide();
     btn_Cancel->setText("Schliessen");
@@ -96,7 +96,7 @@ void TOLInfoForm::AddSupportLinks() {
     Items->addWidget(support);
 }
 
-void TOLInfoForm::AddLicenses() {
+void TOLInfoForm::AddLicensesLink() {
     const QString folder = AppCfg().AppInstallVerz + "Licenses";
     if (!IsFolder(folder)) return;
     auto* lines = new QVBoxLayout;

@@ -27,5 +27,5 @@ protected:
 private:
     void AddProgramInfo();
     void AddSupportLinks();
-    void AddLicenses();
+    void AddLicensesLink();
 };

@@ -141,7 +141,7 @@ void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
     EnsurePreconditionOrAbort(action.Guard);
     bool ok = false;
     const auto follow =
-        qScopeGuard([&] { Guarded([&] { ApplyAfterAction(action.AfterAction, ok); }); });
+        qScopeGuard([&] { Guarded([&] { ReopenWKIfNeeded(action.AfterAction, ok); }); });
     switch (action.Opens) {
     case TOpens::Dialog:
         ok = OpenModalDlg(action.Window, item) == mrOk;
@@ -192,7 +192,7 @@ void TQVMainForm::EnsurePreconditionOrAbort(TGuard guard) {
     }
 }
 
-void TQVMainForm::ApplyAfterAction(TAfterAction follows, bool isAccepted) {
+void TQVMainForm::ReopenWKIfNeeded(TAfterAction follows, bool isAccepted) {
     if (follows == TAfterAction::Nothing) return;
     const auto show = qScopeGuard([this] {
         Guarded([this] {
@@ -256,7 +256,7 @@ void TQVMainForm::OpenWK() {
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
-    ReportLostRunners(AktWK()->aktWKVerz);
+    ReportMissingRecords(AktWK()->aktWKVerz);
     WarnIfConflictCopies(this, folder);
 }
 
@@ -329,7 +329,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
         MenuItem("miSpFunkposten")->OnClick();
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
-        ApplyAfterAction(TAfterAction::OpenWK, true);
+        ReopenWKIfNeeded(TAfterAction::OpenWK, true);
         // Stores the repaired competition as the last one. While it was damaged, the settings named
         // none.
         AppCfg().WriteAppCfgWKVerz();

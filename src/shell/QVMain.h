@@ -25,7 +25,7 @@ protected:
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
     void EnsurePreconditionOrAbort(TGuard guard); // aborts if the condition isn't met
-    void ApplyAfterAction(TAfterAction follows, bool isAccepted);
+    void ReopenWKIfNeeded(TAfterAction follows, bool isAccepted);
     void CloseWK();
 
     bool IsLinked(TPortal portal) const;

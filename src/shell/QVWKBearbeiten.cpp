@@ -53,7 +53,7 @@ void TQVWKBearbeitenForm::SaveData() {
     // Checks the times of read cards if zero time or day have changed.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
-    StoreNullzeitAndShiftTimes(wk, formerNullzeit, HelpContext);
+    StoreWKCfgAndShiftTimes(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 

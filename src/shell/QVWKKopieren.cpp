@@ -240,7 +240,7 @@ void TQVWKKopierenForm::AdjustDependentOptions() {
 void TQVWKKopierenForm::ValidateData() {
     const TWKCopyOptions kopie = ChosenOptions();
     if (kopie.KeepsTargetTeams()) CheckCanReplaceParts(kopie);
-    SetFoldersAndConfirm();
+    SetFoldersAndConfirmOverwrite();
     if (!cb_Alles->isChecked()) AdjustDependentOptions();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
@@ -250,7 +250,7 @@ void TQVWKKopierenForm::ValidateData() {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }
     TQVWKDaten().Create(QuellVerz); // converts older data, and throws if something is wrong
-    if (IsInUseAfterClosingTables(QuellVerz) || HasOpenTables(ZielVerz)) {
+    if (CloseTablesAndTestInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
 }
@@ -266,7 +266,7 @@ void TQVWKKopierenForm::CheckCanReplaceParts(const TWKCopyOptions& kopie) {
                           "anderen Wettkampfs, und importieren Sie hier, was fehlt.");
 }
 
-void TQVWKKopierenForm::SetFoldersAndConfirm() {
+void TQVWKKopierenForm::SetFoldersAndConfirmOverwrite() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
     if (IsNew()) CheckEingabe(fld_nzDatum);

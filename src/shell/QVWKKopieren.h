@@ -55,7 +55,7 @@ private:
     void AdjustDependentOptions();
 
     void CheckCanReplaceParts(const TWKCopyOptions& kopie);
-    void SetFoldersAndConfirm();
+    void SetFoldersAndConfirmOverwrite();
     void ConfirmOverwrite();
     QString VerlusteText() const;
     TWKCopyOptions ChosenOptions() const;

@@ -19,7 +19,7 @@ QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
 
-QString RepairInstallationText() {
+QString RepairInstallationAdvice() {
     return '\n' + MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm.");
 }
 
@@ -31,7 +31,7 @@ void EditExtraFieldNames(TWKMainForm& main) {
     main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
 }
 
-void ChangeFontAndExit(TWKMainForm& main) {
+void ChangeUISettingsAndExit(TWKMainForm& main) {
     if (main.OpenModalDlg("TOLCfgUIForm", main.MenuItem("miCfgUI"), true) != mrOk) return;
     if (!AppCfg().LastCfgChangeOK) return;
     ShowMeldung(
@@ -64,11 +64,11 @@ void RestoreDemos(TWKMainForm& main) {
     const QDir samples(folder);
     if (!samples.exists()) {
         ShowFehler(&main, WithDetailLine("Ordner nicht gefunden", ToSystemPath(folder)) +
-                              RepairInstallationText());
+                              RepairInstallationAdvice());
     } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {
         ShowFehler(&main, WithDetailLine("Keine Demo-Wettkaempfe gefunden im Ordner",
                                          ToSystemPath(folder)) +
-                              RepairInstallationText());
+                              RepairInstallationAdvice());
     } else if (!main.CopyDemoWettkaempfe(true)) {
         ShowFehler(&main, caption + ":\n" +
                               MLText("Es konnten nicht alle Dateien kopiert werden.") + "\n" +
@@ -96,7 +96,7 @@ void OfferNewerHelpFile(TWKMainForm& main, int language) {
     if (CheckHelpUpdate(&main, language)) ShowWebUpdate(main);
 }
 
-void ShowInformation(TWKMainForm& main) {
+void ShowProgramInfo(TWKMainForm& main) {
     main.OpenModalDlg("TOLInfoForm", main.MenuItem("miHilfeInfo"));
 }
 
@@ -107,13 +107,13 @@ void ConnectTitleMenus(TWKMainForm& main) {
         {"miCfgSettingsPath", ChangeSettingsPath},
         {"miCfgMLOverride", EditExtraFieldNames},
         {"miCfgLanguage", ChangeLanguage},
-        {"miCfgUI", ChangeFontAndExit},
+        {"miCfgUI", ChangeUISettingsAndExit},
         {"miCfgStdFormat", ChangeFormats},
         {"miHilfeInhalt", ShowHelpContents},
         {"miHilfeDemos", RestoreDemos},
         {"miHilfeWWW", OpenMakersWebPage},
         {"miHilfeUpdate", CheckForUpdates},
-        {"miHilfeInfo", ShowInformation},
+        {"miHilfeInfo", ShowProgramInfo},
     };
     for (const auto& [name, run] : entries) {
         main.MenuItem(name)->OnClick = [&main, run = run] { run(main); };

@@ -63,7 +63,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
     const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
     Fenster->AddForm(item, form, art);
-    ShowForm(form, item);
+    ShowNewForm(form, item);
     SaveOpenWindows();
     return true;
 }
@@ -75,7 +75,7 @@ bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, 
     const QPointer<QWidget> form =
         CreateRegisteredWindow(windowClass, this, {.ReportCode = reportCode});
     Fenster->AddForm(item, form, faReport);
-    ShowForm(form, item);
+    ShowNewForm(form, item);
     return true;
 }
 
@@ -87,7 +87,7 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
     if (auto* mails = dynamic_cast<IMailForm*>(form); mails && report) {
         mails->SetQuellReport(report->windowTitle(), report, isClubReport);
     }
-    ShowForm(form, nullptr);
+    ShowNewForm(form, nullptr);
     return true;
 }
 
@@ -129,12 +129,12 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
         if (place.width() < LeastShown * original.width()) return;
         if (place.height() < LeastShown * original.height()) return;
     }
-    if (place != original) MoveTemporarily(form, place);
+    if (place != original) MoveFormWithoutSaving(form, place);
 }
 
 // Shows the window, processes events, and then lets the window load its data. The user may have
 // closed the window by then.
-void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
+void TWKMainForm::ShowNewForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
@@ -354,7 +354,7 @@ void TWKMainForm::SetMainCaption() {
 }
 
 // Calculates the width itself, because the menu bar only knows it when it is visible.
-int TWKMainForm::MenuWidth() const {
+int TWKMainForm::NeededMenuWidth() const {
     int width = 20;
     for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {
         width += mnHauptMenue->Items->itemAt(i)->widget()->sizeHint().width();
@@ -372,7 +372,7 @@ void TWKMainForm::ShowMenuPictures(bool show) {
 // Hides the pictures of the menus if the bar would have to scroll.
 void TWKMainForm::ShowMenuPicturesIfRoom() {
     ShowMenuPictures(true);
-    if (MenuWidth() > width()) ShowMenuPictures(false);
+    if (NeededMenuWidth() > width()) ShowMenuPictures(false);
 }
 
 void TWKMainForm::ResizeEvent(QResizeEvent* e) {
@@ -389,7 +389,7 @@ void TWKMainForm::ApplyLanguage() {
     translator_->SetLanguage(AppCfg().Sprache);
     ShowMenuPictures(true);
     const int maxWidth = screen()->availableGeometry().right() + 1 - x();
-    if (!isMaximized()) resize(std::max(width(), std::min(MenuWidth(), maxWidth)), height());
+    if (!isMaximized()) resize(std::max(width(), std::min(NeededMenuWidth(), maxWidth)), height());
     ShowMenuPicturesIfRoom();
     Fenster->Translate();
     SetMainCaption();

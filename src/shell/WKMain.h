@@ -121,15 +121,15 @@ private:
 
     // --- Starting and ending the program: WKMainStart.cpp ---
     void PositionMainForms();
-    int MenuWidth() const;
+    int NeededMenuWidth() const;
     void ShowMenuPictures(bool show);
     void ShowMenuPicturesIfRoom();
     void RunStartup();
-    bool HasWriteAccessOrReport();
-    void CheckHelpFile();
+    bool CanWriteSettingsOrReport();
+    void AssignHelpFileOrReport();
     void OpenLastOrLocalWK();
     void FinishStartup();
-    bool IsNewBuild() const;
+    bool HasBuildChanged() const;
     bool IsBusy() const;
     void HandleShutdownRequest(QSessionManager& session);
     void HandleShutdownCancelled(); // called if the PC wasn't shut down after all
@@ -139,7 +139,7 @@ private:
     bool CloseAllForms(); // false if any window stays open
     bool ConfirmCloseForms();
     void ResetCloseConfirmations(); // withdraws the windows' agreement to close
-    void ShowForm(QWidget* form, const TZNGraphicButton* item);
+    void ShowNewForm(QWidget* form, const TZNGraphicButton* item);
     void FitBelowMenu(QWidget* form) const;
     void CascadeForm(QWidget* form) const;
 

@@ -35,10 +35,10 @@ TWKMainFensterForm::TWKMainFensterForm(QWidget* owner) : TZNTitleForm(owner, Qt:
     tbFenster->Items->setSpacing(3);
     MainLayout->addWidget(tbFenster, 1);
     fld_OpenReports = AddGroup("fld_OpenReports");
-    miCloseReportForms = AddCloseButton("miCloseReportForms", fld_OpenReports);
+    miCloseReportForms = AddCloseAllButton("miCloseReportForms", fld_OpenReports);
     fld_Favoriten = AddGroup("fld_Favoriten");
     fld_OpenWorks = AddGroup("fld_OpenWorks");
-    miCloseWorkForms = AddCloseButton("miCloseWorkForms", fld_OpenWorks);
+    miCloseWorkForms = AddCloseAllButton("miCloseWorkForms", fld_OpenWorks);
     UpdateCloseButtons();
     Translate();
 }
@@ -50,7 +50,7 @@ TZNGroupbox* TWKMainFensterForm::AddGroup(const char* name) {
     return group;
 }
 
-TZNButton* TWKMainFensterForm::AddCloseButton(const char* name, TZNGroupbox* group) {
+TZNButton* TWKMainFensterForm::AddCloseAllButton(const char* name, TZNGroupbox* group) {
     auto* button = Named(name, new TZNButton);
     button->setFocusPolicy(Qt::NoFocus);
     button->SetLinkButton(true);

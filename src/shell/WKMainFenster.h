@@ -55,7 +55,7 @@ private:
     using TLine = TZNFensterMenuItem;
 
     TZNGroupbox* AddGroup(const char* name);
-    TZNButton* AddCloseButton(const char* name, TZNGroupbox* group);
+    TZNButton* AddCloseAllButton(const char* name, TZNGroupbox* group);
     TLine* AddLine(TZNMenuItem* menuItem, TZNGroupbox* group);
     void AddFavoritLine(TZNMenuItem* menuItem);
     void RemoveLine(TLine* line);

@@ -63,7 +63,7 @@ void TWKMainForm::PositionMainForms() {
     const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
     const QRect area = screen->availableGeometry() - QMargins(Margin, Margin, Margin, Margin);
     ShowMenuPictures(true);
-    resize(std::max(OrgWidth, MenuWidth()), OrgHeight);
+    resize(std::max(OrgWidth, NeededMenuWidth()), OrgHeight);
     ReadFormPlacement(this, iniFileName);
     ReadFormPlacement(Fenster, iniFileName);
 
@@ -78,12 +78,12 @@ void TWKMainForm::PositionMainForms() {
 }
 
 void TWKMainForm::RunStartup() {
-    CheckHelpFile();
+    AssignHelpFileOrReport();
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     if (isFirstStart) {
         const TWaitCursor usual(false);
         Guarded([this] { ChangeLanguage(*this); });
-        if (const QString verz = MissingSettingsVerz(); !verz.isEmpty()) {
+        if (const QString verz = SettingsVerzMissingAtStart(); !verz.isEmpty()) {
             ShowFehler(this, MLText("Der Ordner mit den Programm-Einstellungen wurde nicht "
                                     "gefunden:") +
                                  '\n' + ToSystemPath(verz) + "\n\n" +
@@ -91,13 +91,13 @@ void TWKMainForm::RunStartup() {
                                         "einen anderen Ordner."));
         }
         Guarded([this] { ChangeSettingsPath(*this); });
-    } else if (!HasWriteAccessOrReport()) {
+    } else if (!CanWriteSettingsOrReport()) {
         programEnds_ = true;
         return;
     }
     CheckNetworkFileSettings();
     Guarded([this] {
-        if (IsNewBuild()) CopyDemoWettkaempfe();
+        if (HasBuildChanged()) CopyDemoWettkaempfe();
     });
     OpenLastOrLocalWK();
     Guarded([] { RemoveObsoleteLogVerz(AppCfg().LastWKVerz); });
@@ -106,12 +106,12 @@ void TWKMainForm::RunStartup() {
     Guarded([] { AppCfg().WriteAppCfg(); });
 }
 
-void TWKMainForm::CheckHelpFile() {
+void TWKMainForm::AssignHelpFileOrReport() {
     if (AppCfg().AssignHelpFile() || QFileInfo::exists(AppCfg().HelpFile)) return;
     ShowHelpFileMissing(this);
 }
 
-bool TWKMainForm::HasWriteAccessOrReport() {
+bool TWKMainForm::CanWriteSettingsOrReport() {
     const QString unwritableFile = AppCfg().FindUnwritableSettings();
     if (unwritableFile.isEmpty()) return true;
     SystemBeep();
@@ -121,7 +121,7 @@ bool TWKMainForm::HasWriteAccessOrReport() {
     return false;
 }
 
-bool TWKMainForm::IsNewBuild() const {
+bool TWKMainForm::HasBuildChanged() const {
     const IniFile ini(AppCfg().GetIniDateiName());
     const QString last = ini.ReadString("General", BuildDateKey);
     return !last.isEmpty() && last != GetBuildDate().toString(Qt::ISODate);

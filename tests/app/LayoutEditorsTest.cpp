@@ -69,7 +69,7 @@ TEST_P(LayoutEditors, FeeOverviewKeepsItsPricesUnderTheirColumns) {
         Click(editor.miPost);
     });
     EXPECT_EQ(writer.RptLabelListe[2][0].Caption, price);
-    EXPECT_FALSE(IniFile(writer.GetLayoutFileName()).SectionExists("L0_Line2"));
+    EXPECT_FALSE(IniFile(writer.GetLayoutFileName()).SectionHasKeys("L0_Line2"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, LayoutEditors, testing::Values(German, English));

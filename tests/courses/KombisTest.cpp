@@ -77,7 +77,8 @@ TEST(Kombis, TheReportChecksMoreThanTheWindow) {
         const TKatBahnen kat = Class(c.Bahnen);
         const QStringList texts = QString(c.Kombis).split(' ');
         TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}, 2}}; // an extra runner, who is ignored
-        for (int i = 0; i < texts.size(); ++i) laeufer.append({i, i + 1, TextToKombi(texts[i])});
+        for (int i = 0; i < texts.size(); ++i)
+            laeufer.append({i, i + 1, ParseValidKombi(texts[i])});
         EXPECT_EQ(FindWronglyForkedLeg(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
         EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;
     }

@@ -114,14 +114,14 @@ TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
     };
     EXPECT_EQ(add(202), "");
     EXPECT_EQ(lNr, 204);
-    Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), lNr); });
+    Run([&](TStaffelTables& staffeln) { AddXtraToTeamOf(staffeln, IdNrOf(202), lNr); });
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "Var"), "B");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "TbNr"), 2);
 
     // If the maps of a leg differ, a new extra runner has none. He gets a spare map when he is
     // entered.
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "C"}});
-    Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), 205); });
+    Run([&](TStaffelTables& staffeln) { AddXtraToTeamOf(staffeln, IdNrOf(202), 205); });
     const int late = IdNrOf(205);
     EXPECT_EQ(wk.Value("TeilnSt", late, "Var").toString(), "");
     wk.Set("TeilnSt", late, {{"Name", "Dora"}});

@@ -131,17 +131,17 @@ TEST_F(MovedCards, TheCardWasEnteredAfterTheFinish) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     const TStoredCard stored = Read("99 31 32 33 @30");
     EXPECT_EQ(Legs(A, 1), "-");
-    AssignTimeFromCard(Db, stored);
+    AssignMeasuredTime(Db, stored);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
 TEST_F(MovedCards, AFinishRejectedByAMistypedStartComesWithTheCard) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("60")}});
     Finish("11 31 32 33 @30");
-    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
+    AssignMeasuredTime(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1), "-");
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
+    AssignMeasuredTime(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
@@ -150,7 +150,7 @@ TEST_F(MovedCards, TheRightRunnerIsEnteredLater) {
     Unassign(Run("11 31 32 33 @30"));
     EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
     Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
-    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
+    AssignMeasuredTime(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 30");
     EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
 }
@@ -162,11 +162,11 @@ TEST_F(MovedCards, TeammatesHadSwappedTheirCards) {
     Finish("12 31 32 33 @70");
     const TListedCard taken = Unassign(second);
     const TStoredCard stored = AssignCard(Db, taken, {2, 0});
-    AssignTimeFromCard(Db, stored);
+    AssignMeasuredTime(Db, stored);
     EXPECT_EQ(Legs(A, 3), "20 40 -");
     EXPECT_EQ(Rows(), "0-0:21@70 0-0:33@63 1-1:21@20 1-1:33@13 1-2:21@40 1-2:33@33");
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000012}});
-    AssignTimeFromCard(Db, Read("12 31 32 33 @70"));
+    AssignMeasuredTime(Db, Read("12 31 32 33 @70"));
     EXPECT_EQ(Legs(A, 3), "20 40 70");
 }
 

@@ -16,7 +16,7 @@ using testing::IsEmpty;
 namespace {
 
 QDateTime At(const QString& time, int day = 18) {
-    return ZonelessDateTime(QDate(2024, 5, day), WebStrToTime(time));
+    return ZonelessDateTime(QDate(2024, 5, day), ParseWebTime(time));
 }
 
 TWebCfg CfgOf(const TWebService& service, const QStringList& units = {}) {
@@ -172,7 +172,7 @@ TEST(WebServices, DazeUnitsStartFromACommonTime) {
             }
             DazeAdvanceStart(cfg);
         }
-        EXPECT_EQ(WebTimeToStr(cfg.Start.time()), row.Start) << qPrintable(row.Cycles.join(", "));
+        EXPECT_EQ(FormatWebTime(cfg.Start.time()), row.Start) << qPrintable(row.Cycles.join(", "));
     }
 }
 

@@ -84,7 +84,7 @@ TEST_F(MainPlaces, ADoubleClickInTheMenuClicksNothingInTheNewWindow) {
     const QString settings = Verz + "Places.ini";
     for (const QWidget* form : {forms[1].data(), forms[0].data()}) {
         WriteFormPlacement(form, settings);
-        EXPECT_EQ(IniFile(settings).SectionExists("SampleForm"), form == forms[0]);
+        EXPECT_EQ(IniFile(settings).SectionHasKeys("SampleForm"), form == forms[0]);
     }
 }
 

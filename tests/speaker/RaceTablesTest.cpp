@@ -128,7 +128,7 @@ TEST_F(RaceTables, APunchBelongsToTheCardsCurrentRunner) {
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
     enter("B1", 7);
     punches("B");
-    EXPECT_TRUE(tables.DeletePunch(race.Teams.at(RaceTeam(wk, "B")).Punches.at(0)));
+    EXPECT_TRUE(tables.DeletePunchIfUnchanged(race.Teams.at(RaceTeam(wk, "B")).Punches.at(0)));
     AddPunch(wk, "B", 1, 31, "20", 7); // sent again
     EXPECT_EQ(punches("B"), "1:31@20");
 }
@@ -144,7 +144,7 @@ TEST_F(RaceTables, APunchCountsForTheControlThatItReplaces) {
     wk.Add("PosReserv", {{"CodeNr", 50}, {"ReserveCodeNr", 51}});
     ASSERT_TRUE(punch());
     EXPECT_EQ(RaceText(punch()->WKZeit), "20");
-    EXPECT_TRUE(tables.DeletePunch(*punch()));
+    EXPECT_TRUE(tables.DeletePunchIfUnchanged(*punch()));
     EXPECT_FALSE(punch());
 }
 

@@ -50,7 +50,7 @@ public:
     }
     void OtherUserRenames(const QString& name) {
         Shared().Meanwhile = [this, name](const TStoreRecord& record) {
-            const auto other = Shared().NewRecord();
+            const auto other = Shared().CreateRecordBuffer();
             other->Assign(record);
             other->SetValue(1, name);
             Shared().ModifyRecord(*other);

@@ -108,7 +108,7 @@ public:
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }
                 teiln_.Locate(Teiln::IdNr, team);
-                WriteKombis(teilnSt_, teiln_, kombis, kat.Bahnen(bahnen));
+                WriteLegKombis(teilnSt_, teiln_, kombis, kat.Bahnen(bahnen));
                 ++place;
             }
         }

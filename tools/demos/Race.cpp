@@ -82,8 +82,9 @@ public:
                 .BattVerbrauch = 200,
                 .BattDatum = made,
                 .BMS = 128};
-            StoreStationPunches(wk_.CreateWKTable(SIPunch::Table),
-                                wk_.CreateWKTable(SIStation::Table), station, punches, [](int) {});
+            StoreStationAndPunches(wk_.CreateWKTable(SIPunch::Table),
+                                   wk_.CreateWKTable(SIStation::Table), station, punches,
+                                   [](int) {});
         }
         UpdateWKZeiten(wk_);
     }

@@ -121,7 +121,7 @@ void TArchivTeilnFinder::RememberMatch(int idNr, const TImportLine& line) {
     matches_.insert(idNr, {ClubOf(line), line.Int(ArTeilnFeld::ChipNr)});
 }
 
-bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
+bool TArchivTeilnFinder::IsTakenByNamesake(const TImportLine& line, int idNr) const {
     const auto taken = matches_.find(idNr);
     if (taken == matches_.end() || taken->Club == ClubOf(line)) return false;
     return taken->ChipNr <= 0 || taken->ChipNr != line.Int(ArTeilnFeld::ChipNr);
@@ -146,7 +146,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
             const TPerson person{runner[ArTeiln::Name].toString(),
                                  runner[ArTeiln::Vorname].toString(), runner[ArTeiln::Jgg].toInt()};
             const int idNr = runner[ArTeiln::IdNr].toInt();
-            const bool isOther = HasOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
+            const bool isOther = HasOtherJgg(line, person.Jgg) || IsTakenByNamesake(line, idNr);
             if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
             if (needsName_ && !MayBeSamePerson(line, person)) continue;
             if (fits(Qt::CaseSensitive)) exactMatches += idNr;

@@ -61,7 +61,7 @@ private:
         int Jgg;
     };
     bool MayBeSamePerson(const TImportLine& line, const TPerson& runner) const;
-    bool IsNamesake(const TImportLine& line, int idNr) const;
+    bool IsTakenByNamesake(const TImportLine& line, int idNr) const;
 
     TKarteiTable& teilnDB_;
     const TIdent& ident_;

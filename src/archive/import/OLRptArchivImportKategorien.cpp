@@ -15,7 +15,7 @@ TOLRptArchivImportKategorienForm::TOLRptArchivImportKategorienForm(QWidget* owne
                     {"Kategorien in das Archiv importieren", 8110001, 8110},
                     {ArKat::Table, ArKatTyp::Table, ArTeiln::Table, InitArKatRec, fKatTyp}) {}
 
-QString TOLRptArchivImportKategorienForm::GetCSVColumns() const {
+QString TOLRptArchivImportKategorienForm::GetExportCSVColumns() const {
     return LoadExportCSVLabelArKat();
 }
 

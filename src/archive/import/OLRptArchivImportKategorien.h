@@ -9,7 +9,7 @@ public:
     explicit TOLRptArchivImportKategorienForm(QWidget* owner);
 
 protected:
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void SetKatFields(const TImportLine& line) override;
 };

@@ -44,7 +44,7 @@ void TOLRptArchivImportTeilnehmerForm::InitImport() {
     }
 }
 
-QString TOLRptArchivImportTeilnehmerForm::GetCSVColumns() const {
+QString TOLRptArchivImportTeilnehmerForm::GetExportCSVColumns() const {
     return LoadExportCSVLabelArTeiln();
 }
 

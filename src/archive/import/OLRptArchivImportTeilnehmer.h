@@ -17,7 +17,7 @@ protected:
     void InitImportOptions() override;
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     TVerluste CountRecordsToDelete() override;
     TVerluste CountOverwrittenValues() override;

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 
-TXMLImportIOFCompetitor::TChildReader TXMLImportIOFCompetitor::BeginList(const TTag& root) {
+TXMLImportIOFCompetitor::TChildReader TXMLImportIOFCompetitor::BeginListOrAbort(const TTag& root) {
     if (!root.Is("CompetitorList")) Abort();
     XMLDocType = "CompetitorList";
     person_ = &Teilnehmer;

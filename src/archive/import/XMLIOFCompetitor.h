@@ -14,7 +14,7 @@ private:
         QString Rang, RangPunkte, KatNr, KatKurz, KatLang;
     };
 
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
 
     // IOF XML 3.0

@@ -112,7 +112,7 @@ void TOLArchivBearbeitenForm::SaveGridLayout() {
 
 void TOLArchivBearbeitenForm::RestoreOrgGridLayout() {
     TBaseWorkForm::RestoreOrgGridLayout();
-    ArrangeGridForMode();
+    SetGridOrderForMode();
     for (TDetailPanel* panel : Panels()) panel->SetOpenedSize(panel->MinOpenedSize());
 }
 

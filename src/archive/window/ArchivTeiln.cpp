@@ -110,12 +110,12 @@ void TOLArchivBearbeitenForm::ShowRunners() {
     view.Options.GridMode = IsQuickMode();
     view.Options.IncSearch = !IsQuickMode(); // this search would read one record after the other
     view.ApplyOptions();
-    ArrangeGridForMode();
+    SetGridOrderForMode();
     view.SetDataSet(&WorkDB);
     view.FocusRow(0);
 }
 
-void TOLArchivBearbeitenForm::ArrangeGridForMode() {
+void TOLArchivBearbeitenForm::SetGridOrderForMode() {
     if (IsQuickMode()) {
         fld_GroupBy->setCurrentIndex(0);
         tvWorkGridDB->ClearGrouping();

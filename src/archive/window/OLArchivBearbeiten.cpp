@@ -307,7 +307,7 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         TBaseWorkForm::DeleteFocusedRecord();
     } else {
         ConfirmDeletionOrAbort(ActiveTable());
-        DeleteRecordAndAdressen(this, ActiveTable(), AdressDB);
+        DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
     // Focuses the next row of the grid, as users expect when they delete one duplicate after the
     // other. The table has moved to the next record in its own order.

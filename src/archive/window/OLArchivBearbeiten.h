@@ -108,7 +108,7 @@ private:
     void BuildTeilnView();
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in quick mode if the checkbox is ticked
-    void ArrangeGridForMode();
+    void SetGridOrderForMode();
     void ApplyArchivModus();
     void miJumpDoubletteClick();
     void CheckTeiln();

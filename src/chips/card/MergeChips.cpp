@@ -39,7 +39,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
 }
 
 // Stores the second card with the current runner, who must be in an additional-card team.
-void AssignToAdditionalCardTeam(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
+void StoreSecondCardInBckTeam(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
         SetMergeText(db.TeilnSt,
@@ -100,7 +100,7 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
     if (LocateRunnerAndTeam(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr),
                             QVariantList{mergedStIdNr, lNr})) {
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
-        AssignToAdditionalCardTeam(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
+        StoreSecondCardInBckTeam(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
         if (parkedIdNr != second.IdNr) {
             if (second.IdNr != main.IdNr) DeleteCardAndUnassignChip(db, second);
             second.IdNr = parkedIdNr;

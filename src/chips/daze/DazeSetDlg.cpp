@@ -155,11 +155,11 @@ void TDazeSetDlgBaseForm::btn_SetTimeClick() {
 }
 
 void TDazeSetDlgBaseForm::HandleMessage(TZNMessage& message) {
-    if (message.As<TChipErrorMsg>()) return ClosePortAndShowError();
+    if (message.As<TChipErrorMsg>()) return ClosePortAndReportError();
     TBaseDlgForm::HandleMessage(message);
 }
 
-void TDazeSetDlgBaseForm::ClosePortAndShowError() {
+void TDazeSetDlgBaseForm::ClosePortAndReportError() {
     const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();

@@ -52,7 +52,7 @@ private:
     void FillDeviceList();
     void btn_EraseClick();
     void btn_SetTimeClick();
-    void ClosePortAndShowError();
+    void ClosePortAndReportError();
 
     const int dazeTyp_;
     bool isClockRight_ = false;

@@ -65,7 +65,7 @@ TDazeMessage TDazeTreiber::SendAndAwaitAnswerOrAbort(const TDazeCommand& command
     return *answer;
 }
 
-bool TDazeTreiber::ProbeDevice() {
+bool TDazeTreiber::PrepareDevice() {
     if (!SendAndAwaitAnswer({TDazeCommand::Status}, Tries)) return false;
     if (ETRTimerInterval > 0) etrTimer_.start(ETRTimerInterval);
     return true;

@@ -54,7 +54,7 @@ public:
 
 protected:
     int DefaultBaudRate() const override;
-    bool ProbeDevice() override;
+    bool PrepareDevice() override;
     void Receive(const QByteArray& bytes) override;
     void HandlePortClosed() override;
 

@@ -93,7 +93,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {
-        const bool isStation = IsStation(device);
+        const bool isStation = HasStationUsbId(device);
         if (isStation) stations += device.Name;
         if (!onlySIUsb || isStation || device.IsVirtual) items += device.Name;
     }
@@ -131,7 +131,7 @@ void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
 int TBaseChipTreiber::FindFreeDevice(const QStringList& items, int index) {
     QStringList order{items.value(index)};
     for (const TSerialDevice& device : SerialDevices()) {
-        if (IsStation(device) && items.contains(device.Name)) order += device.Name;
+        if (HasStationUsbId(device) && items.contains(device.Name)) order += device.Name;
     }
     order += items;
     order.removeDuplicates();
@@ -206,9 +206,9 @@ void TBaseChipTreiber::OpenPort() {
 
 void TBaseChipTreiber::StartLeseStation() {
     ShowLED(ChipLSBusy);
-    if (!TryOpenPort() || !ProbeDevice()) {
+    if (!TryOpenPort() || !PrepareDevice()) {
         ClosePort();
-        RepeatArrivalEvent();
+        RepeatArrivalLater();
         ReportAndAbort(LastErrorCode != ChipFehler::NoError ? LastErrorCode
                                                             : ChipFehler::NichtBereit);
     }
@@ -231,7 +231,7 @@ void TBaseChipTreiber::HandlePortLost() {
     ClosePort();
     ReportError(ChipFehler::NichtBereit);
     arrivalsLeft_ = Arrivals;
-    RepeatArrivalEvent();
+    RepeatArrivalLater();
 }
 
 void TBaseChipTreiber::HandleDeviceChange(const QString& name, bool arrived) {
@@ -241,7 +241,7 @@ void TBaseChipTreiber::HandleDeviceChange(const QString& name, bool arrived) {
     OnDeviceArrival(name);
 }
 
-void TBaseChipTreiber::RepeatArrivalEvent() {
+void TBaseChipTreiber::RepeatArrivalLater() {
     if (arrivalsLeft_ <= 0) return;
     --arrivalsLeft_;
     repeatedArrival_ = aktDeviceName;

@@ -118,8 +118,8 @@ protected:
     virtual int DefaultBaudRate() const = 0;
     // Returns whether the device has the USB number of a station. A device with another number may
     // be a station too.
-    virtual bool IsStation(const TSerialDevice&) const { return false; }
-    virtual bool ProbeDevice() = 0; // with the port open; returns false if nothing answers
+    virtual bool HasStationUsbId(const TSerialDevice&) const { return false; }
+    virtual bool PrepareDevice() = 0; // with the port open; returns false if nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
     virtual void HandlePortClosed() = 0; // discards unfinished operations
     virtual void HandlePlugPulled() {}   // called before HandlePortClosed()
@@ -145,7 +145,7 @@ private:
     bool TryOpenPort();
     void HandlePortLost();
     void HandleDeviceChange(const QString& name, bool arrived);
-    void RepeatArrivalEvent();
+    void RepeatArrivalLater();
 
     static inline std::vector<const TBaseChipTreiber*> all_;
 

@@ -119,7 +119,7 @@ void TChipCfgBaseForm::SaveData() {
     }
     CopyOptionsTo(wk.ChipOptions);
     wk.MergeChangesOfOtherPCs(shown_);
-    StoreNullzeitAndShiftTimes(wk, std::get<1>(formerSettings), HelpContext);
+    StoreWKCfgAndShiftTimes(wk, std::get<1>(formerSettings), HelpContext);
     undo.dismiss();
     DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
     auto [nzDatum, nullzeit, options] = formerSettings;

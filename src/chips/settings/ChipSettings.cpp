@@ -60,11 +60,11 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
         if (!box) Abort();
         box->StepStatus(false);
     };
-    box->InitBar(1, zeiten.StepCount());
+    box->InitBar(1, zeiten.MaxStepCount());
     box->Show();
     if (!zeiten.HasTimesToCorrect()) return;
     if (!box) Abort();
-    box->InitBar(1, zeiten.StepCount());
+    box->InitBar(1, zeiten.MaxStepCount());
     box->WriteLabel("Korrigiere Start-/Zielzeiten ...");
     zeiten.CorrectTimes();
 }

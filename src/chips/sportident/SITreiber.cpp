@@ -103,7 +103,7 @@ int TSITreiber::DefaultBaudRate() const {
     return FastRate;
 }
 
-bool TSITreiber::IsStation(const TSerialDevice& device) const {
+bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
@@ -159,7 +159,7 @@ QByteArray TSITreiber::SendAndAwaitAnswerOrAbort(int command, const QByteArray& 
     return *answer;
 }
 
-bool TSITreiber::ProbeDevice() {
+bool TSITreiber::PrepareDevice() {
     const int preset = ComPort.BaudRate();
     QList<int> rates{FastRate, SlowRate};
     rates.removeAll(preset);

@@ -65,8 +65,8 @@ public:
 
 protected:
     int DefaultBaudRate() const override;
-    bool IsStation(const TSerialDevice& device) const override;
-    bool ProbeDevice() override;
+    bool HasStationUsbId(const TSerialDevice& device) const override;
+    bool PrepareDevice() override;
     void Receive(const QByteArray& bytes) override;
     void HandlePortClosed() override;
     void HandlePlugPulled() override;

@@ -50,7 +50,7 @@ TBahnImport::TOptionalText TBahnImport::TextIfPresent(const TImportLine& line, i
 
 // --- Controls ---
 
-QList<int> TBahnImport::ParsePosten(const QStringList& codes) {
+QList<int> TBahnImport::ParsePostenOrReject(const QStringList& codes) {
     QList<int> posten;
     for (const QString& code : codes.mid(0, MaxTeilPosten)) {
         if (code.isEmpty()) break;
@@ -61,7 +61,7 @@ QList<int> TBahnImport::ParsePosten(const QStringList& codes) {
 }
 
 QList<int> TBahnImport::InsertPosten(const TImportLine& line, const QStringList& codes) {
-    const QList<int> posten = ParsePosten(codes);
+    const QList<int> posten = ParsePostenOrReject(codes);
     const QString rest = codes.mid(MaxTeilPosten).join(' ').trimmed();
     if (!rest.isEmpty()) {
         Protokoll.WriteErrorLine(
@@ -103,7 +103,7 @@ QString TBahnImport::AktBahnText() const {
     return QString::number(AktBahnNr()) + ' ' + DBs.BahnenDB.FieldByName(Bahnen::Bez).AsString();
 }
 
-int TBahnImport::NextFreeBahnNr() const {
+int TBahnImport::NextAutoBahnNr() const {
     constexpr int FirstAutoBahnNr = 9001;
     return GetNextIdNr(DBs.BahnenDB, {}, FirstAutoBahnNr);
 }
@@ -118,7 +118,7 @@ void TBahnImport::CheckSimpleModus() const {
 void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                                    const TOptionalText& ziel) {
     TKarteiTable& bahn = DBs.BahnenDB;
-    const int bahnNr = NextFreeBahnNr();
+    const int bahnNr = NextAutoBahnNr();
     bahn.Append();
     InitBahnenRec(bahn);
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
@@ -202,7 +202,7 @@ void TBahnImport::MarkVarianteImported(int tbNr) {
     importedTeile_.insert({AktBahnNr(), tbNr, VarName(1)});
 }
 
-void TBahnImport::RestoreFormerVarianten(const TBahnSnapshot& previous) {
+void TBahnImport::MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous) {
     const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
     if (std::ranges::none_of(previous.Kombis, hasNummer)) return;
     const auto isOfFile = [&](int bahnNr) {

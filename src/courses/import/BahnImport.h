@@ -48,9 +48,10 @@ public:
     //
     // Runners refer to variants by number. If the file has renamed a leg's course, the new course
     // gets the variant numbers of the previous one, and copies of the variants that it lacks.
-    void RestoreFormerVarianten(const TBahnSnapshot& previous);
-    // Call it after RestoreFormerVarianten(). If two variants have the same imported name, removes
-    // it from the variant that isn't in the file, since distributions find variants by name.
+    void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
+    // Call it after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
+    // removes it from the variant that isn't in the file, since distributions find variants by
+    // name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
@@ -75,7 +76,7 @@ protected:
     // --- Controls ---
 
     // Stops at the first empty text, or after as many controls as a part can have.
-    static QList<int> ParsePosten(const QStringList& codes);
+    static QList<int> ParsePostenOrReject(const QStringList& codes);
     // Stores the line's new controls. Reports the codes that don't fit into a part.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
@@ -85,7 +86,7 @@ protected:
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
     QString AktBahnText() const; // "3 Lang"
-    int NextFreeBahnNr() const;
+    int NextAutoBahnNr() const;
     void CheckSimpleModus() const; // rejects a forked course that isn't in simple mode
     // Adds the course without variants.
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,

@@ -84,8 +84,9 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     QList<TVariante> varianten;
     for (const TImportLine& teil : record.mid(FirstTeilLine)) {
         TVariante& variante = varianten.emplace_back(TVariante{0, teil.Text(tfImportVar)});
-        CatchRejection({},
-                       [&] { variante.Posten = ParsePosten(teil.Texts(tfPosten, MaxTeilPosten)); });
+        CatchRejection({}, [&] {
+            variante.Posten = ParsePostenOrReject(teil.Texts(tfPosten, MaxTeilPosten));
+        });
     }
     int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     for (qsizetype line = FirstTeilLine;
@@ -138,7 +139,7 @@ TBahnImportCSV::TTargetBahn TBahnImportCSV::LocateTargetBahnOrReject(const TImpo
         return line.IsFromOwnExport() ||
                (isNew && !bahn.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
     };
-    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextFreeBahnNr() : former;
+    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextAutoBahnNr() : former;
     if (!IsValueUnique(bahn, Bahnen::BahnNr, bahnNr, isNew)) Reject("Bahn-Nr. schon vorhanden");
     const QString bez = AsStored(bahn.FieldByName(Bahnen::Bez), line.Text(bfBez));
     if (!IsValueUnique(bahn, Bahnen::Bez, bez, isNew)) Reject("Bezeichnung schon vorhanden");

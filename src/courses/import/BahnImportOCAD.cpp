@@ -40,7 +40,7 @@ QString OCADBahnBez(const TKatBahnen& kat) {
 void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
     int unknown = 0;
     const TStaffelLeg laeufer = FindLaeuferOrReject(first, unknown);
-    if (Handler.ImportAction != iaNeu) LocateBahnOrReject(laeufer);
+    if (Handler.ImportAction != iaNeu) LocateAndCheckBahn(laeufer);
 }
 
 void TBahnImportOCAD::ImportRecord(const TRecord& record) {
@@ -81,7 +81,7 @@ TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeuferOrReject(const TImportL
     }
 }
 
-bool TBahnImportOCAD::LocateBahnOrReject(const TStaffelLeg& laeufer) {
+bool TBahnImportOCAD::LocateAndCheckBahn(const TStaffelLeg& laeufer) {
     const TKatBahnen& kat = staffeln_.KatOrReject(*laeufer.Staffel);
     const bool isFound = DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) ||
                          LocateBahn(OCADBahnBez(kat));
@@ -93,7 +93,7 @@ void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
                                  const TStaffelLeg& laeufer) {
     TKatBahnen& kat = staffeln_.KatOrReject(*laeufer.Staffel);
     int& bahnNr = kat.BahnNrs[laeufer.Leg - 1];
-    if (LocateBahnOrReject(laeufer)) {
+    if (LocateAndCheckBahn(laeufer)) {
         ++Counts.Bahnen.Updates;
     } else {
         AppendSimpleBahn(OCADBahnBez(kat), line.Text(ofStart).mid(1), ziel);

@@ -23,7 +23,7 @@ private:
     };
     // Increments `unknown` if the runner doesn't exist.
     TStaffelLeg FindLaeuferOrReject(const TImportLine& line, int& unknown);
-    bool LocateBahnOrReject(const TStaffelLeg& laeufer); // false if the class needs a new course
+    bool LocateAndCheckBahn(const TStaffelLeg& laeufer); // false if the class needs a new course
     void ImportBahn(const TImportLine& line, const QString& ziel, const TStaffelLeg& laeufer);
     int ImportVariante(const TImportLine& line, const QList<int>& posten);
 

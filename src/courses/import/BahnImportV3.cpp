@@ -95,7 +95,7 @@ void TBahnImportV3::ImportFamily(const TImportLine& line) {
 
 TVariante TBahnImportV3::ParseVariante(const TImportLine& line) {
     return {0, GetVariantenName(line.Text(bfName), line.Text(bfFamily)),
-            ParsePosten(line.Texts(bfPosten, MaxTeilPosten))};
+            ParsePostenOrReject(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
 // Numbers new variants in the order of their maps, since people hand out map 2 to runners with the

@@ -67,7 +67,7 @@ TLaeuferKombi& TImportStaffeln::LaeuferOrReject(TStaffel& staffel, int lNr) {
     return *runner;
 }
 
-int TImportStaffeln::AppendXtraLaeufer(TStaffel& staffel, int leg) {
+int TImportStaffeln::AppendXtraPlace(TStaffel& staffel, int leg) {
     return AppendEmptyXtraPlace(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
 }
 

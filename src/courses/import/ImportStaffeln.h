@@ -25,7 +25,7 @@ public:
     TKatBahnen& KatOrReject(const TStaffel& staffel);
     static TLaeuferKombi& LaeuferOrReject(TStaffel& staffel, int lNr);
     // Adds a place for a runner who isn't entered yet, with the leg's next map. Returns its LNr.
-    int AppendXtraLaeufer(TStaffel& staffel, int leg);
+    int AppendXtraPlace(TStaffel& staffel, int leg);
 
     // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
     // and no map is printed for the place, stores it for the leg's first runner.

@@ -115,7 +115,7 @@ void TQVRptBahnImportForm::ImportRecords() {
     RunStepsInBatches(static_cast<int>(records.size()),
                       [&](int index) { import->ImportRecord(records[index]); });
     RunStepsInBatches(1, [&](int) {
-        if (IsXMLImport()) import->RestoreFormerVarianten(*before_);
+        if (IsXMLImport()) import->MergeVariantenOfRenamedBahnen(*before_);
         import->ClearDuplicateImportNames();
     });
     importedTeile_ = import->ImportedTeile();
@@ -127,7 +127,7 @@ void TQVRptBahnImportForm::ImportRecords() {
 
 // If the file has a new course that nobody runs, reports all used courses that the file lacks: the
 // new course may be a corrected version of one of them.
-void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
+void TQVRptBahnImportForm::CollectBahnenMissingInFile() {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
     const TBahnDeletionPlan plan(dbs_, false, false);
@@ -140,7 +140,7 @@ void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
 }
 
 void TQVRptBahnImportForm::AfterImport() {
-    if (ImportHandler.ImportAction != iaNeu) CollectPossiblyReplacedBahnen();
+    if (ImportHandler.ImportAction != iaNeu) CollectBahnenMissingInFile();
     if (!deletedPosten_.isEmpty()) {
         RunStepsInBatches(1, [&](int) {
             for (const QString& pair : DeleteOrphanedReservePosten(dbs_, deletedPosten_)) {
@@ -149,7 +149,7 @@ void TQVRptBahnImportForm::AfterImport() {
         });
     }
     TBahnSnapshot current(dbs_);
-    changedBahnen_ = FindLegsWithOtherBahn(*before_, current);
+    changedBahnen_ = FormatLegsWithOtherBahn(*before_, current);
     current.ReassignLostBahnenByName(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
         wrongMaps_ = FindObsoleteMaps(*before_, current);

@@ -106,7 +106,7 @@ QList<int> TVarianten::FindStoredTbNrs(int bahnNr, const QList<TVariante>& varia
     return numbers;
 }
 
-QList<int> TVarianten::FindByStoredName(int bahnNr, const QString& stored) {
+QList<int> TVarianten::FindTbNrsByStoredName(int bahnNr, const QString& stored) {
     QList<int> numbers;
     for (const TVariante& variante : Of(bahnNr)) {
         if (EqualsIgnoreCase(variante.ImportVar, stored)) numbers += variante.TbNr;
@@ -114,12 +114,12 @@ QList<int> TVarianten::FindByStoredName(int bahnNr, const QString& stored) {
     return numbers;
 }
 
-QList<int> TVarianten::FindByName(int bahnNr, const QString& name) {
-    return FindByStoredName(bahnNr, StoredName(name));
+QList<int> TVarianten::FindTbNrsByName(int bahnNr, const QString& name) {
+    return FindTbNrsByStoredName(bahnNr, StoredName(name));
 }
 
-QList<int> TVarianten::FindByTruncatedName(int bahnNr, const QString& name) {
-    return FindByStoredName(bahnNr, TruncatedName(name));
+QList<int> TVarianten::FindTbNrsByTruncatedName(int bahnNr, const QString& name) {
+    return FindTbNrsByStoredName(bahnNr, TruncatedName(name));
 }
 
 QString TVarianten::StoredName(const QString& name) const {

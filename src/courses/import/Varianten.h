@@ -26,17 +26,17 @@ public:
     // enough. Each stored number is used only once, since runners refer to it.
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
-    QList<int> FindByName(int bahnNr, const QString& name);
+    QList<int> FindTbNrsByName(int bahnNr, const QString& name);
     // Returns the name as the field stores it. A shortened name has a hash of the whole name, so
     // that it stays distinct.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.
-    QList<int> FindByTruncatedName(int bahnNr, const QString& name);
+    QList<int> FindTbNrsByTruncatedName(int bahnNr, const QString& name);
     QString TruncatedName(const QString& name) const;
 
 private:
-    QList<int> FindByStoredName(int bahnNr, const QString& stored);
+    QList<int> FindTbNrsByStoredName(int bahnNr, const QString& stored);
 
     TDataSet& bahnTeilDB_;
     std::map<int, QList<TVariante>> known_;

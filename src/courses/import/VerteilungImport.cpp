@@ -88,7 +88,7 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     QList<int>& lNrs = lNrs_[strecke];
     // If the file has one runner more than the leg, adds a place for him: maps are also printed for
     // runners who enter at the last minute.
-    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraLaeufer(staffel, leg);
+    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraPlace(staffel, leg);
     return lNrs.value(order - 1);
 }
 
@@ -190,9 +190,9 @@ int TVerteilungImport::FindTbNr(const QString& text, int bahnNr) {
 // Returns 0 if variants with different controls match the name, since a wrong guess would make the
 // runner mispunch.
 int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
-    QList<int> numbers = varianten_.FindByName(bahnNr, name);
+    QList<int> numbers = varianten_.FindTbNrsByName(bahnNr, name);
     if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
-        numbers = varianten_.FindByTruncatedName(bahnNr, name);
+        numbers = varianten_.FindTbNrsByTruncatedName(bahnNr, name);
     }
     const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
     const bool isAmbiguous = std::ranges::any_of(

@@ -8,7 +8,7 @@ void TXMLImportCourseData::Clear() {
     PostenWithoutNumber.clear();
 }
 
-TXMLImportCourseData::TChildReader TXMLImportCourseData::BeginList(const TTag& root) {
+TXMLImportCourseData::TChildReader TXMLImportCourseData::BeginListOrAbort(const TTag& root) {
     if (!root.Is("CourseData")) Abort();
     XMLDocType = "CourseData";
     return IsIOFV3 ? &TXMLImportCourseData::ReadDataChild : &TXMLImportCourseData::ReadDataChildV2;

@@ -17,7 +17,7 @@ protected:
     virtual TChild ReadDataChildV2(const TTag& tag) = 0;
 
 private:
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadDataChild(const TTag& tag);
 
     int RaceCourseNr = 0;

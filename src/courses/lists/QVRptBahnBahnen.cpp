@@ -30,7 +30,7 @@ void TBahnenListForm::BeforeWrite() {
 void TBahnenListForm::WriteRecord(int bahnNr, TGridRecord) {
     if (!LocateRecord(bahnNr)) return;
     ++Anz;
-    WriteBahn(bahnNr);
+    WriteAktBahn(bahnNr);
 }
 
 void TBahnenListForm::AfterWrite() {
@@ -66,7 +66,7 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
     ClearDefaultPostenCaptions(ReportWriter, TeilLine);
 }
 
-void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
+void TQVRptBahnBahnenForm::WriteAktBahn(int bahnNr) {
     // A forked course begins on a new page if fewer than this many of its lines fit on the present
     // one.
     constexpr int MostTogether = 6;
@@ -109,7 +109,7 @@ void TQVRptBahnBahnenTzForm::BeforeWrite() {
     zahlen_.emplace(KatDB, TeilnDB, TeilnStDB);
 }
 
-void TQVRptBahnBahnenTzForm::WriteBahn(int bahnNr) {
+void TQVRptBahnBahnenTzForm::WriteAktBahn(int bahnNr) {
     QList<TKatAnz> kats = zahlen_->CountTeilnehmerByKat(bahnNr);
     TKatAnz total;
     for (const TKatAnz& kat : kats) {

@@ -9,7 +9,7 @@ class TBahnenListForm : public TBahnListForm {
 protected:
     TBahnenListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
-    virtual void WriteBahn(int bahnNr) = 0; // the course is the current record of BahnenDB
+    virtual void WriteAktBahn(int bahnNr) = 0; // the course is the current record of BahnenDB
 
     void BeforeWrite() override;
     void WriteRecord(int bahnNr, TGridRecord row) override;
@@ -28,7 +28,7 @@ public:
 
 protected:
     void AdjustColumnHeaders() override;
-    void WriteBahn(int bahnNr) override;
+    void WriteAktBahn(int bahnNr) override;
 
 private:
     void WriteTeil(bool simpleModus, int anzTb);
@@ -44,7 +44,7 @@ public:
 
 protected:
     void BeforeWrite() override;
-    void WriteBahn(int bahnNr) override;
+    void WriteAktBahn(int bahnNr) override;
 
 private:
     void WriteCounts(int layout, const TKatAnz& count, int idNr);

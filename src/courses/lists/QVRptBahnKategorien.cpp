@@ -36,7 +36,7 @@ TQVRptBahnKategorienForm::TQVRptBahnKategorienForm(QWidget* owner)
 void TQVRptBahnKategorienForm::LinkTables() {
     TBahnListForm::LinkTables();
     Daten().LinkDB(AuswKatTypDB);
-    OpenPermanentTable(AuswKatTypDB);
+    OpenTablePermanently(AuswKatTypDB);
 }
 
 void TQVRptBahnKategorienForm::BeforeWrite() {

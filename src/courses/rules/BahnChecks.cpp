@@ -228,7 +228,8 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
 
 // --- Replacement controls ---
 
-bool CheckAndConfirmPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
+bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
+                                   TDataSet& posBesDB) {
     check.CheckEingabe(posReservDB, Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr));
     check.CheckFehler();
     const TField& codeNr = posReservDB.FieldByName(PosReserv::CodeNr);

@@ -49,7 +49,8 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // Returns false if a control of the current pair (a control and its replacement) also belongs to
 // another pair, which deserves a warning.
-bool CheckAndConfirmPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
+bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
+                                   TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, a control and its spare control. The
 // texts are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

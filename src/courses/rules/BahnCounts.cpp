@@ -55,7 +55,7 @@ QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
                 if (kat.BahnNr(runner.Leg()) != bahn.BahnNr) continue;
                 const QString text = FormatKombi(runner.Kombi, bahn);
                 const bool isValid = GetKombiFehler(text, bahn).isEmpty();
-                const TKombi kombi = isValid ? TextToKombi(text) : TKombi();
+                const TKombi kombi = isValid ? ParseValidKombi(text) : TKombi();
                 TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];
                 count.Kombi = kombi;
                 count.Legs.resize(anzL);

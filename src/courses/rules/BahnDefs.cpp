@@ -15,7 +15,7 @@ namespace {
 
 enum { kfKatNr, kfKatKurz, kfKatLang, kfAnzL, kfLegs }; // followed by BahnNr and Xtra of each leg
 
-QStringList KatFields() {
+QStringList KatBahnenFields() {
     QStringList fields{Kat::KatNr, Kat::KatKurz, Kat::KatLang, Kat::AnzL};
     for (int leg = 1; leg <= MaxLegs; ++leg) fields << Kat::BahnNr(leg) << Kat::Xtra(leg);
     return fields;
@@ -84,7 +84,7 @@ QList<TBahnDef> TKatBahnen::Bahnen(const TBahnDefs& all) const {
 
 TKatBahnenListe ReadKatBahnen(TDataSet& katDB) {
     TKatBahnenListe kats;
-    for (TRecordReader record(katDB, KatFields()); record.Next();) {
+    for (TRecordReader record(katDB, KatBahnenFields()); record.Next();) {
         const TKatBahnen kat = BuildKatBahnen([&](int field) { return record.Value(field); });
         kats[kat.KatNr] = kat;
     }
@@ -92,7 +92,7 @@ TKatBahnenListe ReadKatBahnen(TDataSet& katDB) {
 }
 
 TKatBahnen GetKatBahnen(const TDataSet& katDB) {
-    const QStringList fields = KatFields();
+    const QStringList fields = KatBahnenFields();
     return BuildKatBahnen([&](int field) { return katDB.FieldByName(fields[field]).Value(); });
 }
 

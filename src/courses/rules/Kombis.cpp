@@ -65,7 +65,7 @@ QString StoredKombiText(const TKombi& kombi) {
     return FormatKombi(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
-TKombi TextToKombi(const QString& text) {
+TKombi ParseValidKombi(const QString& text) {
     if (!text.startsWith(SimpleMark)) return {text};
     return {VarName(1), std::max(1, ParseSimpleKombi(text))};
 }
@@ -120,7 +120,8 @@ QString KombiField(int leg) {
     return "Var" + QString::number(leg);
 }
 
-void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen) {
+void CheckAndConfirmKombis(IEingabeCheck& check, const QStringList& texts,
+                           const QList<TBahnDef>& bahnen) {
     if (texts.join("").isEmpty()) return;
     for (int i = 0; i < texts.size(); ++i) {
         if (texts[i].isEmpty()) check.SetFehler(KombiField(i + 1), "Eingabe fehlt");

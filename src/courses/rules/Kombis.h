@@ -18,7 +18,7 @@ QString FormatKombi(const TKombi& kombi); // without the imported name
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his combination.
 QString StoredKombiText(const TKombi& kombi);
-TKombi TextToKombi(const QString& text); // text must be valid
+TKombi ParseValidKombi(const QString& text); // text must be valid
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
@@ -40,7 +40,8 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
 // Marks errors at the fields KombiField(leg).
-void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
+void CheckAndConfirmKombis(IEingabeCheck& check, const QStringList& texts,
+                           const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
 // The result of PruefeTeam(), which requires that a team runs all variants. Storing combinations

@@ -95,7 +95,7 @@ QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& curren
     if (falsch.empty()) return {};
     constexpr int MostLines = 10; // beyond that, the changed legs are listed instead of the runners
     QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = FindLegsWithOtherBahn(previous, current);
+    if (lines.size() > MostLines) lines = FormatLegsWithOtherBahn(previous, current);
     lines.prepend(MLText("Laeufer, deren gedruckte Karte dann nicht mehr gilt: %1")
                       .arg(CountLaeufer(falsch)));
     return lines.join('\n');
@@ -133,7 +133,7 @@ TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnap
     });
 }
 
-QStringList FindLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+QStringList FormatLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     QStringList texts;
     for (const TKatBahnen& kat : current.Kats) {
         for (const int leg : kat.Legs()) {

@@ -35,4 +35,4 @@ TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
 // Returns the runners who had another combination before, but not those who had none.
 TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
-QStringList FindLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current);
+QStringList FormatLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current);

@@ -15,8 +15,8 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
            runner.Kombi == FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
 
-void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                 const QList<TBahnDef>& legs) {
+void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
+                    const QList<TBahnDef>& legs) {
     const TLaeuferKombis formerKombis =
         FilterTeamAndReadKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
     TLaeuferKombis staffel = formerKombis;
@@ -29,7 +29,7 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
         if (!FollowsLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
-        WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
+        WriteKombi(teilnStDB, runner, ParseValidKombi(texts.value(leg - 1)));
     }
 }
 

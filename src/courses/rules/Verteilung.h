@@ -18,8 +18,8 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 // - Leaves teilnStDB filtered to the team's runners.
 // - If the runners of a leg have different combinations, a runner without a combination gets none.
 //   If such a leg has a result, its combinations don't change.
-void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                 const QList<TBahnDef>& legs);
+void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
+                    const QList<TBahnDef>& legs);
 
 // The teams of a class, by start number.
 struct TKatStaffeln {

@@ -78,12 +78,12 @@ TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* lists, const char* group,
         cell.Background = UnfocusedGround;
         cell.TextColor = Qt::black;
     };
-    view->OnMouseLeave = [this] { ShowHints(++HIntCnt < HintLeaves); };
+    view->OnMouseLeave = [this] { EnableToolTips(++HIntCnt < HintLeaves); };
     drag_.AddView(*view);
     return view;
 }
 
-void TOLBahnPostenForm::ShowHints(bool show) {
+void TOLBahnPostenForm::EnableToolTips(bool show) {
     const QString hint =
         MLText("Ziehen Sie einen Posten mit der Maus oder benutzen Sie die Tastatur");
     for (TZNGridView* view : {tvBahn, tvAlle}) view->setToolTip(show ? hint : QString());
@@ -101,7 +101,7 @@ void TOLBahnPostenForm::InitForm() {
 void TOLBahnPostenForm::AfterShow() {
     TBaseDlgForm::AfterShow();
     HIntCnt = 0;
-    ShowHints(true);
+    EnableToolTips(true);
     fld_BahnBez->SetCaption(Bahntext);
     posten_ = PostenListe;
     UpdatePostenList(MaxTeilPosten);

@@ -38,7 +38,7 @@ private:
                          const char* grid, const char* name);
     void ConnectKeys();
     void ConnectMouse();
-    void ShowHints(bool show);
+    void EnableToolTips(bool show);
 
     void UpdatePostenList(int insertIndex);
     void MoveInsertMarkerTo(int insertIndex);

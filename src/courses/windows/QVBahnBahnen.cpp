@@ -332,7 +332,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
 void TQVBahnBahnenForm::EditPosten() {
     if (!BahnTeilDB.Active() || BahnTeilDB.IsEmpty()) return;
     if (!IsEditingDetail()) BahnTeilDB.Refresh(); // another PC may have changed the list
-    AbortOnceIfReplaced(BahnTeilDB);
+    AbortOnceIfRecordReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsStoredInSimpleModus());
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);

@@ -35,7 +35,7 @@ TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
     view.OnFocusedColumnChanged = [this] { legsBefore_.reset(); };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.Tag == 1) HandleFirstLegChange();
+        if (column.Tag == 1) UpdateBahnenOfLaterLegs();
     };
 }
 
@@ -53,7 +53,7 @@ void TQVBahnKategorienForm::AddLegColumn(int leg) {
 }
 
 // Reads the chosen course from the cell editor, since the field doesn't have it yet.
-void TQVBahnKategorienForm::HandleFirstLegChange() {
+void TQVBahnKategorienForm::UpdateBahnenOfLaterLegs() {
     IGridEditor* editor = tvWorkGridDB->Editor();
     if (!editor || WorkDB.State() != dsEdit) return;
     if (!legsBefore_) legsBefore_ = GetKatBahnen(WorkDB).BahnNrs;

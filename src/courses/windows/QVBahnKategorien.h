@@ -15,7 +15,7 @@ protected:
 
 private:
     void AddLegColumn(int leg);
-    void HandleFirstLegChange();
+    void UpdateBahnenOfLaterLegs();
     void CopyFormerVarianteNumbers(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);

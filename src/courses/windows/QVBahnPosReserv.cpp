@@ -26,7 +26,7 @@ void TQVBahnPosReservForm::AfterCreate() {
 
 void TQVBahnPosReservForm::ValidateRecord() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    if (!CheckAndConfirmPosReserv(check, WorkDB, PosbesDB)) {
+    if (!ConfirmPosReservAndTestUnique(check, WorkDB, PosbesDB)) {
         ShowMeldung(this, "Warnung",
                     "Einige Posten haben mehrere Ersatzposten bzw. der gleiche Ersatzposten wird "
                     "mehrfach verwendet.");

@@ -33,7 +33,7 @@ TQVBahnVerteilungForm::TQVBahnVerteilungForm(QWidget* owner)
     WorkDB.SetFiltered(true);
     // Shows what another PC has stored meanwhile, so that the user doesn't overwrite it unseen.
     WorkDB.AfterEdit = [this](TDataSet&) { LoadFocusedKombis(); };
-    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreKombis(store); };
+    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeamWithKombis(store); };
     BuildMenu();
     BuildTeamView();
     BuildExampleGrid();
@@ -101,7 +101,7 @@ void TQVBahnVerteilungForm::BuildExampleGrid() {
     auto* grid = AddControl<TZNGrid>(spWorkBottom, "TipGrid");
     tvTip = grid->AddView("tvTip");
     grid->AddLevel("TipLevel", {}, tvTip);
-    PersistGridLayout(*grid);
+    EnableLayoutStorage(*grid);
     tvTip->Options = {.Editing = false, .ColumnSorting = false, .ColumnFiltering = false};
     tvTip->AddColumns({{"LNr", "Nr", 45, cvShown, IntegerCells(2)},
                        {"Bahn", "Bahn", 240},
@@ -217,7 +217,7 @@ QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TB
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
     }
-    const QList<int> named = TVarianten(BahnTeilDB).FindByName(bahn.BahnNr, text);
+    const QList<int> named = TVarianten(BahnTeilDB).FindTbNrsByName(bahn.BahnNr, text);
     if (named.size() == 1) return NormalizeKombi(QString::number(named.first()), bahn);
     const bool hasOtherNumber = teilNamen_.Of(bahn.BahnNr, text.toInt()).toInt() > 0;
     return named.isEmpty() && !hasOtherNumber ? NormalizeKombi(text, bahn) : text;
@@ -241,18 +241,18 @@ void TQVBahnVerteilungForm::ValidateRecord() {
         tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);
     }
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckKombis(check, texts, legs);
+    CheckAndConfirmKombis(check, texts, legs);
 }
 
-void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
+void TQVBahnVerteilungForm::StoreTeamWithKombis(const std::function<void()>& store) {
     TTableCursor teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TTableTransaction transaction({&teams, &runners});
-    WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
-                KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
+    WriteLegKombis(runners, WorkDB, TypedKombis(MaxLegs),
+                   KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
-    RecheckCardsOfTeams(*WorkDB.Database(), {team});
+    RecheckTeamCardsAfterCommit(*WorkDB.Database(), {team});
 }
 
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
@@ -314,6 +314,6 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         return;
     }
     RunOrAbort([&] { StoreKombisFromTemplates(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
-    RecheckCardsOfTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
+    RecheckTeamCardsAfterCommit(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
     RefreshData();
 }

@@ -62,7 +62,7 @@ static QStringList PackAndCheckFiles(TZipWriter& zip, const QString& verz,
     QSet<QString> names;
     {
         const TWriteFreeze still(verz);
-        for (const QString& file : FilesWithoutBackups(verz)) {
+        for (const QString& file : DataFilesExceptBackups(verz)) {
             files.emplace_back(file, ReadWholeFile(file));
             names += files.back().first.fileName().toLower();
         }

@@ -44,7 +44,7 @@ QStringList DataFiles(const QString& verz) {
     return files;
 }
 
-QStringList FilesWithoutBackups(const QString& verz) {
+QStringList DataFilesExceptBackups(const QString& verz) {
     QStringList files = DataFiles(verz);
     files.removeIf(
         [](const QString& file) { return file.endsWith(BackupExt, Qt::CaseInsensitive); });
@@ -106,7 +106,7 @@ QStringList ExcludeExistingUserFiles(const QStringList& files, const QString& ve
     return brought;
 }
 
-QStringList Leftovers(const QString& verz) {
+QStringList LeftoverFiles(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
         if (IsLeftover(file)) files << file.filePath();

@@ -7,14 +7,14 @@
 QStringList DataFiles(const QString& verz);
 
 // Returns DataFiles() without backups, since each new backup would contain all former ones.
-QStringList FilesWithoutBackups(const QString& verz);
+QStringList DataFilesExceptBackups(const QString& verz);
 
 // Returns the files in which imports remember the lines of their last lists.
 QStringList ImportHistoryFiles(const QString& verz);
 
 // Returns files that a killed program has left while sorting or building tables. They may be all
 // that is left of a table.
-QStringList Leftovers(const QString& verz);
+QStringList LeftoverFiles(const QString& verz);
 
 // Returns conflict copies, such as "Teiln-LAPTOP.dat" and "Teiln (1).dat". A service that
 // synchronises folders creates them if two PCs have changed a table.

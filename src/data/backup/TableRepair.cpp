@@ -332,7 +332,7 @@ void TTableRepair::RebuildSettings(TTableState& tabelle) {
 
 QStringList TTableRepair::RepairTeamsAndRunners() const {
     if (HasFormerDBVersion() || !schema_.Tables.contains(TeilnSt::Table)) return {};
-    const TLostRunners lost = FindLostRunners(tempVerz_);
+    const TMissingRecords lost = FindMissingRecords(tempVerz_);
     if (!lost.IsEmpty()) CreateMissingRecords(tempVerz_, lost);
     return lost.MissingKatAndClubLines() + lost.IncompleteTeamLines();
 }
@@ -345,7 +345,7 @@ QString TTableRepair::ReplaceOldTablesOrAbort() {
     for (const QString& name : schema_.Tables) {
         for (const QString& file : TableFiles(tempVerz_, name)) swap.Daten().Add(file);
     }
-    for (const QString& file : Leftovers(verz_)) swap.Daten().Remove(file);
+    for (const QString& file : LeftoverFiles(verz_)) swap.Daten().Remove(file);
     swap.Daten().SetOldFilesFolder(QFileInfo(oldVerz).fileName());
     bool isChanged = false;
     try {

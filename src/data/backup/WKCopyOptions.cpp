@@ -66,7 +66,7 @@ private:
     void CopyWKCfg();
     void CopyAllFiles();
     bool HasTargetWebPunchIni() const;
-    void ClearWebEventIds();
+    void ClearWebEventSettings();
     void CopyClubs();
     void CopyKat();
     void CopyBahnen();
@@ -190,7 +190,7 @@ void TWKCopier::CopyWKCfg() {
 void TWKCopier::CopyAllFiles() {
     const QStringList teamFiles = ImportHistoryFiles(kopie_.QuellVerz);
     for (const QString& file :
-         ExcludeExistingUserFiles(FilesWithoutBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
+         ExcludeExistingUserFiles(DataFilesExceptBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsCfgTable(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasTargetWebPunchIni()) continue;
@@ -198,7 +198,7 @@ void TWKCopier::CopyAllFiles() {
         if (!teamFiles.contains(file)) swap_.Daten().Add(file);
     }
     swap_.ReplaceImportHistory(kopie_.QuellVerz);
-    ClearWebEventIds();
+    ClearWebEventSettings();
     ClearTeilnData();
     if (kopie_.TeilnClearZiel) return;
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
@@ -213,7 +213,7 @@ bool TWKCopier::HasTargetWebPunchIni() const {
 }
 
 // Removes the event numbers of services that deliver radio punches, but not their addresses.
-void TWKCopier::ClearWebEventIds() {
+void TWKCopier::ClearWebEventSettings() {
     IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
     if (!ini.Existed()) return;
     for (const QString& section : ini.Sections()) {

@@ -60,7 +60,7 @@ bool TArchivDaten::ConfirmDBUpdate() {
 }
 
 static void UpgradeKat(TTableUpgrade& step) {
-    UpgradeKatTypen(step, "ArKat", CreateArKatDB, InitArKatRec);
+    UpgradeKatAndKatTypen(step, "ArKat", CreateArKatDB, InitArKatRec);
 }
 
 static void UpgradeTeiln(TTableUpgrade& step) {

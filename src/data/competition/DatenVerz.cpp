@@ -108,7 +108,7 @@ bool HasOpenTables(const QString& verz) {
     return false;
 }
 
-bool IsInUseAfterClosingTables(const QString& verz) {
+bool CloseTablesAndTestInUse(const QString& verz) {
     CloseAllTables();
     return HasOpenTables(verz);
 }

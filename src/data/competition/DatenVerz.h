@@ -43,7 +43,7 @@ void CloseAllTables();
 bool HasOpenTables(const QString& verz);
 // Closes all tables of this program. Then returns whether any program still has a table of the
 // folder open.
-bool IsInUseAfterClosingTables(const QString& verz);
+bool CloseTablesAndTestInUse(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
     "anderen Programme, die auf diesen Wettkampf zugreifen.";

@@ -27,9 +27,9 @@ static void RenumberKatTypes(TKarteiTable& katDB) {
     }
 }
 
-void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
-                     const TTableUpgrade::TCreateTable& createKat,
-                     const TTableUpgrade::TInitRec& initKat) {
+void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
+                           const TTableUpgrade::TCreateTable& createKat,
+                           const TTableUpgrade::TInitRec& initKat) {
     step.ReplaceWithoutRecords(katName + "Typ", CreateKatTypTable, InitKatTypDB);
     step.RebuildIfPresent(katName, createKat, initKat, RenumberKatTypes);
 }

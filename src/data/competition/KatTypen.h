@@ -9,6 +9,6 @@ QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
 // Converts the class table `katName` of an older version and its class types in "<katName>Typ",
 // whose numbers began with 0. If no class used these types, the classes have no type afterwards.
-void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
-                     const TTableUpgrade::TCreateTable& createKat,
-                     const TTableUpgrade::TInitRec& initKat);
+void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
+                           const TTableUpgrade::TCreateTable& createKat,
+                           const TTableUpgrade::TInitRec& initKat);

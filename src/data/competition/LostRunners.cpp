@@ -14,9 +14,9 @@
 
 #include <ranges>
 
-static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor& teilnDB,
-                         TTableCursor& teilnStDB) {
-    TLostRunners lost;
+static TMissingRecords Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor& teilnDB,
+                            TTableCursor& teilnStDB) {
+    TMissingRecords lost;
     std::set<int> clubs{BckClubNr};
     for (TRecordReader club(clubDB); club.Next();) {
         clubs.insert(club[Club::ClubNr].toInt());
@@ -55,7 +55,7 @@ static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor
     return lost;
 }
 
-QStringList TLostRunners::MissingKatAndClubLines() const {
+QStringList TMissingRecords::MissingKatAndClubLines() const {
     QStringList lines;
     for (const auto& [numbers, text] :
          {std::pair(&MissingKats, "Diese Kategorien von Staffeln fehlen"),
@@ -67,7 +67,7 @@ QStringList TLostRunners::MissingKatAndClubLines() const {
     return lines;
 }
 
-QStringList TLostRunners::IncompleteTeamLines() const {
+QStringList TMissingRecords::IncompleteTeamLines() const {
     QStringList lines;
     for (const auto& [idNr, team] : TeamsWithoutRunners)
         lines += team + ": " + MLText("Laeufer fehlen");
@@ -77,7 +77,7 @@ QStringList TLostRunners::IncompleteTeamLines() const {
     return lines;
 }
 
-TLostRunners FindLostRunners(const QString& wkVerz) {
+TMissingRecords FindMissingRecords(const QString& wkVerz) {
     TTableCursor katDB(TKarteiTable(wkVerz, Kat::Table)), clubDB(TKarteiTable(wkVerz, Club::Table)),
         teilnDB(TKarteiTable(wkVerz, Teiln::Table)),
         teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
@@ -89,9 +89,9 @@ TLostRunners FindLostRunners(const QString& wkVerz) {
     return Find(katDB, clubDB, teilnDB, teilnStDB);
 }
 
-void ReportLostRunners(const QString& wkVerz) {
-    TLostRunners lost;
-    const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
+void ReportMissingRecords(const QString& wkVerz) {
+    TMissingRecords lost;
+    const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindMissingRecords(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
     // Skips the numbers of missing teams, since a new team with such a number would get the missing
     // team's runners.
@@ -115,7 +115,7 @@ void ReportLostRunners(const QString& wkVerz) {
                           "Protokoll nennt, geben Sie danach neu ein."));
 }
 
-void CreateMissingRecords(const QString& wkVerz, const TLostRunners& lost) {
+void CreateMissingRecords(const QString& wkVerz, const TMissingRecords& lost) {
     TTableCursor kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
         runners(TKarteiTable(wkVerz, TeilnSt::Table));
     const int end = GetNewIdNr(teams) + 100'000; // higher numbers are damaged

@@ -8,7 +8,7 @@
 #include <map>
 #include <set>
 
-struct TLostRunners {
+struct TMissingRecords {
     std::map<int, QString> TeamsWithoutRunners;    // team names by team number
     std::map<int, QStringList> RunnersWithoutTeam; // names by the missing team's number
     std::set<int> MissingKats, MissingClubs;       // numbers that only teams refer to
@@ -23,10 +23,10 @@ struct TLostRunners {
 };
 // Throws if the tables can't be read. Also throws if something seems to be missing while another PC
 // has locked the tables: it may just be storing a team.
-TLostRunners FindLostRunners(const QString& wkVerz);
+TMissingRecords FindMissingRecords(const QString& wkVerz);
 
 // Call this after opening a competition. Tells the user which tables don't fit together.
-void ReportLostRunners(const QString& wkVerz);
+void ReportMissingRecords(const QString& wkVerz);
 // Adds empty places to teams without runners. If a runner's team is missing, creates it without a
 // class.
-void CreateMissingRecords(const QString& wkVerz, const TLostRunners& lost);
+void CreateMissingRecords(const QString& wkVerz, const TMissingRecords& lost);

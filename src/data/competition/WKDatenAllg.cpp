@@ -195,7 +195,7 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;
-    table->Database()->CloseUnneededDataSets();
+    table->Database()->CloseDataSetsIfNoneNeeded();
 }
 
 void TUrWKDaten::ReadWKCfg() {

@@ -69,7 +69,7 @@ static void DeleteStaleLockFiles(const QString& folder) {
 }
 
 // Deletes what is left if the program was killed while copying or restoring a competition.
-static void DeleteInterruptedCopy(const QString& wkVerz) {
+static void RestoreOrDeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
         TUpgradeLock::RestoreOrDeleteLeftovers(verz);
@@ -122,7 +122,7 @@ TWKContent TidyAndInspectWKFolder(const QString& wkVerz, const QString& wkApp, b
     if (!HasWKCfgTable(wkVerz)) {
         if (holdsTables) return wiUnreadable;
         DeleteStaleLockFiles(wkVerz);
-        DeleteInterruptedCopy(wkVerz);
+        RestoreOrDeleteInterruptedCopy(wkVerz);
         return wiNothing;
     }
     TKarteiTable table(wkVerz, "WKCfg");

@@ -87,7 +87,7 @@ void TOLWKAuswLoeBaseForm::FreeObjects() {
 
 // --- The root folder ---
 
-void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
+void TOLWKAuswLoeBaseForm::ReportMissingVerz(const QString& verz) {
     ShowMeldung(this, "Warnung", MLText(MissingFolderText(verz)) + ":\n" + ToSystemPath(verz));
 }
 
@@ -103,7 +103,7 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
         verz = AppCfg().*Kind.Lokal.DatenVerz;
     }
     if (!IsFolder(verz)) {
-        ShowMissing(verz);
+        ReportMissingVerz(verz);
         verz = GetExistingVerz(verz);
     }
     fld_AktDatenVerz->SetVerz(verz);
@@ -145,7 +145,7 @@ void TOLWKAuswLoeBaseForm::SwitchDatenVerz() {
         return;
     }
     if (!IsFolder(verz)) {
-        ShowMissing(verz);
+        ReportMissingVerz(verz);
         verz = isRemote_ ? GetExistingVerz(verz) : lokal;
     }
     fld_AktDatenVerz->SetVerz(verz);

@@ -50,7 +50,7 @@ private:
     void RestoreDefaultGridLayout();
     void DistinguishSameNames();
     void FocusLastWK();
-    void ShowMissing(const QString& verz);
+    void ReportMissingVerz(const QString& verz);
 
     TMemTable WKListDB;
     bool isRemote_ = false;

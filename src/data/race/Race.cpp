@@ -81,7 +81,7 @@ bool TRaceTeam::IsVakantWithoutZiel() const {
     return IsVakant() && !Legs.HasAnyZiel();
 }
 
-bool TRaceTeam::IsVakantUntouched() const {
+bool TRaceTeam::IsVakantWithoutRun() const {
     return IsVakant() && !Legs.HasErgebnis() && Punches.empty();
 }
 
@@ -162,15 +162,15 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
 }
 
 // Updates the legs in order, since each leg starts at the finish of the previous one.
-void TRaceTeam::ApplyUnreadFinishPunches() {
+void TRaceTeam::UpdateExpectedLegs() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
-        if (punch) expectedLegs_ = ExpectedLegs().WithZiel(*Kat, lNr, punch->WKZeit);
+        if (punch) expectedLegs_ = ExpectedLegs().WithZielAndNCKenOK(*Kat, lNr, punch->WKZeit);
     }
 }
 
 // Returns when the leg began, or else the last punch of a runner of an earlier leg at a control.
-int TRaceTeam::HandoverOrLastSeen(int lNr) const {
+int TRaceTeam::StartOrLastPunchBefore(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     int last = Zeit::Keine;
@@ -185,7 +185,7 @@ int TRaceTeam::HandoverOrLastSeen(int lNr) const {
 
 const TRacePunch* TRaceTeam::CountedPunch(int lNr, int codeNr, int preferredChipNr) const {
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
-    const int begin = HandoverOrLastSeen(lNr);
+    const int begin = StartOrLastPunchBefore(lNr);
     const TRacePunch* first = nullptr;
     const auto isPreferred = [=](const TRacePunch& punch) {
         return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
@@ -217,7 +217,7 @@ TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
            StartedAtHandover(first, ziel)) {
         --first;
     }
-    const TRaceLegs legs = ExpectedLegs().WithZiel(*Kat, first, ziel);
+    const TRaceLegs legs = ExpectedLegs().WithZielAndNCKenOK(*Kat, first, ziel);
     return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
 }
 

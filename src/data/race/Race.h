@@ -108,7 +108,7 @@ struct TRaceTeam : TTeamInfo {
     QString KatLang() const;
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
     bool IsVakantWithoutZiel() const; // vacant, and no runner has finished
-    bool IsVakantUntouched() const;   // vacant, without any finish, result code or punch
+    bool IsVakantWithoutRun() const;  // vacant, without any finish, result code or punch
     // Returns whether the team only holds read cards (ReserveTeiln.h).
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
@@ -127,7 +127,7 @@ struct TRaceTeam : TTeamInfo {
     // Returns FinishPunch() if the leg has no stored finish, or only that of a slower runner.
     // Otherwise returns nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
-    void ApplyUnreadFinishPunches(); // call it once Punches is complete
+    void UpdateExpectedLegs(); // call it once Punches is complete
     // Returns whether the punch was made before the runner's start: while waiting for the handover,
     // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
@@ -146,7 +146,7 @@ private:
     const TRaceLegs& ExpectedLegs() const { return expectedLegs_ ? *expectedLegs_ : Legs; }
     int EstimatedStart(int lNr) const;
     bool StartedAtHandover(int lNr, int ziel) const;
-    int HandoverOrLastSeen(int lNr) const;
+    int StartOrLastPunchBefore(int lNr) const;
 
     std::optional<TRaceLegs> expectedLegs_; // only set if they differ from Legs
 };

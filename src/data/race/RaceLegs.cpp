@@ -109,7 +109,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
     }
 }
 
-TRaceLegs TRaceLegs::WithZiel(const TRaceKat& kat, int lNr, int ziel) const {
+TRaceLegs TRaceLegs::WithZielAndNCKenOK(const TRaceKat& kat, int lNr, int ziel) const {
     TStoredTeam team = stored_;
     TStoredLeg& leg = team.Legs.at(lNr);
     if (lNr < kat.AnzL && !kat.IsRestartLeg(lNr + 1)) {

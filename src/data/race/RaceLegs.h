@@ -61,7 +61,7 @@ public:
 
     const TRaceLeg& operator[](int lNr) const; // a leg without times if the number is invalid
     // Returns the legs as they would be with the finish `ziel` and no result code.
-    TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
+    TRaceLegs WithZielAndNCKenOK(const TRaceKat& kat, int lNr, int ziel) const;
     // Returns the legs as they would be if `start` were stored.
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }

@@ -247,7 +247,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
             continue;
         teamPunches.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.ApplyUnreadFinishPunches();
+    for (auto& [idNr, team] : race.Teams) team.UpdateExpectedLegs();
 }
 
 static void ClearDisquWithoutFinish(TRaceTeam& team) {
@@ -256,7 +256,7 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
         if (!LacksOnlyFinish(ziel, runner.IsDecided)) continue;
         runner.Einzel = {};
         if (runner.Xtra || !team.Kat) continue;
-        team.Legs = team.Legs.WithZiel(*team.Kat, runner.Leg(), Zeit::Keine);
+        team.Legs = team.Legs.WithZielAndNCKenOK(*team.Kat, runner.Leg(), Zeit::Keine);
     }
 }
 

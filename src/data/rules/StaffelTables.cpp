@@ -33,7 +33,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteRecordsOfLaeufer(); };
-    // AdjustRunnersToKat() ignores errors, so these events record them.
+    // AdjustRunnerCountToKat() ignores errors, so these events record them.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
     };
@@ -51,11 +51,11 @@ bool TStaffelTables::LocateOrThrowIfChanged(const QVariant& team, const QString&
 
 void TStaffelTables::AdjustTeamToKat(TDataSet& katDB) {
     failure_ = nullptr;
-    AdjustRunnersToKat(katDB, Teiln, TeilnSt);
+    AdjustRunnerCountToKat(katDB, Teiln, TeilnSt);
     if (failure_) std::rethrow_exception(failure_);
 }
 
-void TStaffelTables::AdjustAllTeamsToKat(TDataSet& katDB) {
+void TStaffelTables::AdjustTeamsOfKat(TDataSet& katDB) {
     const TFilterGuard filter(Teiln);
     Teiln.SetFilter(FilterText(Teiln::KatNr, katDB.FieldByName(Kat::KatNr).Value()));
     Teiln.SetFiltered(true);
@@ -167,7 +167,7 @@ void TStaffelTables::ReassignOrUnassignTimes(const QString& filter, const QVaria
     });
 }
 
-void TStaffelTables::MoveLaeufer(int lNr) {
+void TStaffelTables::ChangeLNrOfLaeufer(int lNr) {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const QVariant former = TeilnSt.FieldByName(TeilnSt::LNr).Value();
     TeilnSt.StoreValues(TeilnSt.FieldList(TeilnSt::LNr), {lNr});
@@ -291,7 +291,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
 
 // --- Classes ---
 
-void DeleteKategorie(TKarteiTable& katDB) {
+void DeleteEmptyKat(TKarteiTable& katDB) {
     TTableCursor kats(katDB);
     TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();

@@ -49,10 +49,10 @@ public:
     void DeleteStaffel(); // deletes its runners too
 
     // Calls AdjustTeamToKat() for all teams of katDB's current class.
-    void AdjustAllTeamsToKat(TDataSet& katDB);
+    void AdjustTeamsOfKat(TDataSet& katDB);
 
     // Gives the current runner of TeilnSt another LNr, in the finish log too.
-    void MoveLaeufer(int lNr);
+    void ChangeLNrOfLaeufer(int lNr);
 
 private:
     void DeleteRecordsOfLaeufer(); // call it before the runner is deleted
@@ -83,7 +83,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
 // LocateOrThrowIfChanged() if another PC has changed the class.
-void DeleteKategorie(TKarteiTable& katDB);
+void DeleteEmptyKat(TKarteiTable& katDB);
 // Call this after a class's number has changed. Moves the class's radio controls to the new number.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 

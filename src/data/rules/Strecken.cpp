@@ -54,8 +54,8 @@ void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
 
 // --- Runners and class ---
 
-static void AdjustRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
-                               bool allowXtra) {
+static void AdjustRunnerCountOfLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
+                                   bool allowXtra) {
     const bool isThere = LocateRunner(teilnStDB, team, lNr);
     if (isThere && !isLeg) teilnStDB.Delete();
     if (!isThere && isLeg) {
@@ -74,14 +74,14 @@ static void AdjustRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool 
     PostWithNewIdNr(teilnStDB);
 }
 
-void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
+void AdjustRunnerCountToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
     const int team = IdNrOf(teilnDB);
     TryChanges(teilnStDB, [&] {
         const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const bool isLeg = lNr <= anzL;
             const bool allowXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
-            AdjustRunnersToLeg(teilnStDB, team, lNr, isLeg, allowXtra);
+            AdjustRunnerCountOfLeg(teilnStDB, team, lNr, isLeg, allowXtra);
         }
         teilnStDB.FlushBuffers();
     });
@@ -196,7 +196,7 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
 
 // A runner can have two records on a leg. Moves from one to the other, which must have the key
 // `laeufer`. Returns false if there is none.
-bool LocateDuplicateWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
+bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int leg = GetTeilnStLNr(teilnStDB);
@@ -243,7 +243,7 @@ std::vector<TField*> ResultFields(const TDataSet& teilnStDB) {
 } // namespace
 
 bool LocateDuplicateRecord(TDataSet& teilnStDB) {
-    return LocateDuplicateWithKey(teilnStDB, TPersonKey(teilnStDB));
+    return LocateDuplicateRecordWithKey(teilnStDB, TPersonKey(teilnStDB));
 }
 
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
@@ -262,7 +262,7 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
         RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
     const QVariantList values = ValuesOf(fields);
     const bool isLeer = TeilnStLeer(runners);
-    if (!LocateDuplicateWithKey(runners, former)) return -1;
+    if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
     // If the user has removed the runner, the leg's own record keeps the result, and the extra
@@ -430,7 +430,7 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
+static TTeilnStListe SortRunnersForList(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     std::vector<const TRaceRunner*> listed;
     if (isVakantTeam) {
@@ -463,7 +463,7 @@ std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
     }
     std::map<int, TTeilnStListe> lists;
     for (auto& [team, runners] : byTeam) {
-        lists[team] = ListRunners(runners, isVakant && isVakant(team));
+        lists[team] = SortRunnersForList(runners, isVakant && isVakant(team));
     }
     return lists;
 }

@@ -15,7 +15,7 @@
 
 // Creates and deletes runners so that the team matches its class. katDB must be on the class,
 // teilnDB on the team. Ignores errors.
-void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
+void AdjustRunnerCountToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
 // Call this before deleting the team. If it throws, keep the team.
 void DeleteRunnersOfTeam(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 

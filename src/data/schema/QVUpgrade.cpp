@@ -58,7 +58,7 @@ static void ConvertChipSettings(TKarteiTable& wkCfg) {
 }
 
 static void UpgradeFromV110BL(TTableUpgrade& step) {
-    UpgradeKatTypen(step, "Kat", CreateKatDB, InitKatRec);
+    UpgradeKatAndKatTypen(step, "Kat", CreateKatDB, InitKatRec);
     step.RebuildIfPresent("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
     step.RebuildIfPresent("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
     step.RebuildIfPresent("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);

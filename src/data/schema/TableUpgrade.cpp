@@ -212,7 +212,7 @@ TTableUpgrade::~TTableUpgrade() {
     DisconnectAndDeleteNewTables(folder_);
 }
 
-TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
+TKarteiTable* TTableUpgrade::OpenOldExclusively(const QString& tableName) {
     auto old = std::make_unique<TKarteiTable>(folder_, tableName);
     if (!old->Exists()) return nullptr;
     old->SetExclusive(true);
@@ -257,7 +257,7 @@ void CopyRecords(TDataSet& source, TDataSet& target,
 
 bool TTableUpgrade::RebuildIfPresent(const QString& tableName, const TCreateTable& create,
                                      const TInitRec& initRec, const TChange& change) {
-    TKarteiTable* const old = OpenOld(tableName);
+    TKarteiTable* const old = OpenOldExclusively(tableName);
     if (!old) return false;
     Create(tableName, create, [&](TKarteiTable& table) {
         CopyRecords(*old, table, initRec);
@@ -269,13 +269,13 @@ bool TTableUpgrade::RebuildIfPresent(const QString& tableName, const TCreateTabl
 
 void TTableUpgrade::ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                           const TChange& change) {
-    OpenOld(tableName);
+    OpenOldExclusively(tableName);
     Create(tableName, create, change);
 }
 
 void TTableUpgrade::RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                                  const TChange& change) {
-    TKarteiTable* const old = OpenOld("WKCfg");
+    TKarteiTable* const old = OpenOldExclusively("WKCfg");
     Create("WKCfg", create, [&](TKarteiTable& table) {
         table.Edit();
         if (old) CopyRecordFields(*old, table);

@@ -108,7 +108,7 @@ public:
 
 private:
     // Opens the old table so that nobody else can write to it until the new one is in place.
-    TKarteiTable* OpenOld(const QString& tableName);
+    TKarteiTable* OpenOldExclusively(const QString& tableName);
     void Create(const QString& tableName, const TCreateTable& create, const TChange& change);
 
     const QString folder_;

@@ -78,7 +78,7 @@ void TKarteiCursor::CopyFieldDefinitions() {
         if (!SourceTable) field.OriginFieldNum = field.FieldNum;
         if (!SourceTable && !ResultSet) {
             field.FieldOrigin = FTableName + "." + field.FieldName.Str();
-            field.FieldDatabaseOrigin = FDatabaseManager.FieldDatabaseOriginName();
+            field.FieldDatabaseOrigin = FDatabaseManager.FieldDatabaseOrigin();
         }
         FHasAutoIncFields |= field.DataType == dtInteger && field.SubType == subAutoInc;
         FHasValidityChecks |= field.Required || !field.Minimum.Empty() || !field.Maximum.Empty();

@@ -388,7 +388,8 @@ public:
     // Returns whether the key was found. If not, only softSeek moves the cursor: to the next key
     // or, if there is none, to the last one with IsEOF set.
     bool SeekKey(const std::uint8_t* key, bool softSeek);
-    void GotoPhysicalRecord(int recordNumber); // if deleted, its neighbour; natural order only
+    void GotoPhysicalRecordOrNeighbour(
+        int recordNumber); // if deleted, its neighbour; natural order only
     void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
     // Moves back to the record in CurrentRecordBuffer after the tree, the range or the filters have
@@ -702,7 +703,7 @@ private:
     bool Step(TKarteiDirection direction);
     void CopyCurrentRecord(std::uint8_t* record, std::uint8_t* bookmark);
     void ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) const;
-    void CopyFieldTo(int fieldIndex, std::uint8_t* record);
+    void CopyFieldUnlessAutoInc(int fieldIndex, std::uint8_t* record);
     int ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
                     std::uint8_t* bookmarks);
     int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
@@ -722,7 +723,7 @@ private:
     template <class TWrite>
     void WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                            TWrite write);
-    void PrepareScratchRecord(const std::uint8_t* record);
+    void CopyToScratchRecord(const std::uint8_t* record);
     void CopyScratchToCurrent();
     void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& isStoring);
     void UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,

@@ -16,7 +16,7 @@ namespace kartei {
 
 namespace {
 
-bool IsBlock(const TKarteiCursor& cursor, int blockNumber) {
+bool IsBlockNumber(const TKarteiCursor& cursor, int blockNumber) {
     return blockNumber >= 1 && blockNumber <= cursor.PhysicalBlocksUsed();
 }
 
@@ -38,7 +38,7 @@ void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block, TKarteiBy
         if (done == total) break;
         const int next = block->NextNumber();
         if (next == 0 || block->Length() < wanted) cursor.RaiseTableError(KARTEI_ENDOFBLOB);
-        if (!IsBlock(cursor, next)) cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
+        if (!IsBlockNumber(cursor, next)) cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
         block = cursor.GetTableBlock(next, BlocksFor(cursor, total - done));
         if (!block) throw TKarteiRestart();
     }
@@ -53,7 +53,7 @@ bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuf
     blob.Signature = slot.Signature;
     blob.Buffer.clear();
     if (blob.BlockNumber == 0) return true;
-    if (!IsBlock(cursor, blob.BlockNumber)) return false;
+    if (!IsBlockNumber(cursor, blob.BlockNumber)) return false;
     TKarteiHeld<TKarteiBlock> block = cursor.GetTableBlock(blob.BlockNumber);
     if (!block || block->Signature() != blob.Signature) return false;
     if (!slot.HasValue) return true;
@@ -271,7 +271,7 @@ void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* des
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         TBlobSlot formerSlot = LoadSlot(field, source);
         formerSlot.HasValue = false;
-        if (!IsBlock(*this, formerSlot.Reference)) formerSlot = {};
+        if (!IsBlockNumber(*this, formerSlot.Reference)) formerSlot = {};
         const TBlobSlot slot = LoadSlot(field, dest);
         TKarteiBlobBuffer* const blob =
             slot.Reference < 0 ? &FindBlobBuffer(slot.Handle()) : nullptr;
@@ -356,7 +356,7 @@ void TBlobWriter::GetOrAllocateBlocks() {
     // length 0.
     int next = FBlob.BlockNumber;
     while (next != 0 && FBlocks.size() < std::max<std::size_t>(count, 1)) {
-        if (!IsBlock(FCursor, next)) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);
+        if (!IsBlockNumber(FCursor, next)) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);
         Add(FCursor.GetTableBlock(next, static_cast<int>(count - FBlocks.size())));
         FOldBlocks++;
         next = FBlocks.back()->NextNumber();
@@ -412,7 +412,7 @@ void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
         const TBlobSlot slot = LoadSlot(field, record);
         const TKarteiBlobBuffer* const blob = FBlobBuffers.FindObject(slot.Handle());
         const int number = blob ? blob->BlockNumber : int(slot.Reference);
-        emptied.push_back({field, IsBlock(*this, number) ? GetTableBlock(number) : nullptr});
+        emptied.push_back({field, IsBlockNumber(*this, number) ? GetTableBlock(number) : nullptr});
     });
     for (const auto& [field, block] : emptied) {
         TBlobSlot slot;
@@ -429,7 +429,7 @@ void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
 void TKarteiCursor::DropUnfinishedBlobs(std::uint8_t* record) {
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         const TBlobSlot slot = LoadSlot(field, record);
-        if (IsBlock(*this, slot.Reference) &&
+        if (IsBlockNumber(*this, slot.Reference) &&
             GetTableBlock(slot.Reference)->Signature() == slot.Signature) {
             Data().SetLastBlobSignature(
                 std::max<int>(Data().GetLastBlobSignature(), slot.Signature));

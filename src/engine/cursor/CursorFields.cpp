@@ -296,7 +296,7 @@ void TKarteiCursor::SetDefaultFieldMapping() {
     for (TKarteiFieldDefinition& field : FFieldDefinitions) {
         field.FieldOrigin = FTableName + "." + field.FieldName.Str();
         field.OriginFieldNum = field.FieldNum;
-        field.FieldDatabaseOrigin = FDatabaseManager.FieldDatabaseOriginName();
+        field.FieldDatabaseOrigin = FDatabaseManager.FieldDatabaseOrigin();
     }
 }
 

@@ -238,7 +238,7 @@ bool TKarteiCursor::HasSameValue(const TKarteiFieldDefinition& field, const std:
 bool TKarteiCursor::GotoRecord(int recordNumber) {
     if (IsPhysicalNavigation()) {
         if (!FFilterBitmap.BitSet(recordNumber)) return false;
-        GotoPhysicalRecord(recordNumber);
+        GotoPhysicalRecordOrNeighbour(recordNumber);
     } else {
         std::vector<std::uint8_t> record(RecordSize());
         TKarteiKey key;

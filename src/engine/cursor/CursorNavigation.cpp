@@ -275,7 +275,7 @@ void TKarteiCursor::RepositionPhysical() {
     FBOF = FEOF = false;
 }
 
-void TKarteiCursor::GotoPhysicalRecord(int recordNumber) {
+void TKarteiCursor::GotoPhysicalRecordOrNeighbour(int recordNumber) {
     FCurRecordNumber = std::clamp(recordNumber, 1, std::max(1, PhysicalRecordsUsed()));
     RepositionPhysical();
 }

@@ -56,7 +56,7 @@ int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
     if (record) {
         ClearRecord(record);
         TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
-        for (int i = 1; i <= FieldCount() && result == 0; i++) CopyFieldTo(i, record);
+        for (int i = 1; i <= FieldCount() && result == 0; i++) CopyFieldUnlessAutoInc(i, record);
         release.Dismiss();
     }
     read.Run();
@@ -65,7 +65,7 @@ int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
 
 // Copies a field of the current record. Leaves an auto-increment field Null, so that the copy gets
 // its own number.
-void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
+void TKarteiCursor::CopyFieldUnlessAutoInc(int fieldIndex, std::uint8_t* record) {
     const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(fieldIndex);
     const int number = AlteringStructure ? int(field.FieldNum) : fieldIndex;
     std::uint8_t* const current = CurrentRecordBuffer();
@@ -292,7 +292,7 @@ bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
     auto read = KeepReadLock();
     if (!suppressChangeDetection) ReadAccess().Run();
     if (IsPhysicalNavigation()) {
-        GotoPhysicalRecord(LoadValue<std::int32_t>(bookmark));
+        GotoPhysicalRecordOrNeighbour(LoadValue<std::int32_t>(bookmark));
     } else {
         SeekKey(bookmark, true);
         if (!FBOF) FEOF = false; // behind the last key, the last record is the nearest

@@ -268,7 +268,7 @@ void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, s
     }
 }
 
-void TKarteiCursor::PrepareScratchRecord(const std::uint8_t* record) {
+void TKarteiCursor::CopyToScratchRecord(const std::uint8_t* record) {
     FScratchRecord->Initialize(0);
     FScratchRecord->SetSize(RecordSize());
     FScratchRecord->CopyBuffer(record);
@@ -299,7 +299,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
     const int number = Data().GetNextFreeRecordNumber();
     auto lock = RecordAccess(number);
 
-    PrepareScratchRecord(record);
+    CopyToScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
     // In a private copy, each record stores its number in the original table. New records store 0.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
@@ -368,7 +368,7 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
         if (!isLocked) UnlockRecord(number);
     });
 
-    PrepareScratchRecord(record);
+    CopyToScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
     if (FHasValidityChecks) CheckRecordValidity(scratch);
     if (!SuppressRecordIDs) FScratchRecord->SetID(FCurrentRecord->ID());

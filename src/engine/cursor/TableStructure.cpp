@@ -171,9 +171,9 @@ static void CheckAndSetKeySize(const TKarteiCursor& cursor,
     index.KeySize = static_cast<std::uint16_t>(keySize + (index.KeyUnique ? 0 : 4));
 }
 
-static void CompleteTextIndex(const TKarteiCursor& cursor,
-                              const std::vector<TKarteiFieldDefinition>& fields,
-                              TKarteiIndexDefinition& index) {
+static void CheckAndCompleteTextIndex(const TKarteiCursor& cursor,
+                                      const std::vector<TKarteiFieldDefinition>& fields,
+                                      TKarteiIndexDefinition& index) {
     index.IndexName = std::string_view(TextIndexName);
     index.KeySize = TextIndexKeySize;
     index.KeyCompressionType = icFull;
@@ -208,7 +208,7 @@ void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition&
             RaiseForIndex(cursor, KARTEI_INDEXEXISTS, name);
         CheckAndSetKeySize(cursor, definition, index, name);
     }
-    CompleteTextIndex(cursor, definition.Fields, definition.TextIndex);
+    CheckAndCompleteTextIndex(cursor, definition.Fields, definition.TextIndex);
 }
 
 int GetMaxPageSize(const TKarteiTableDefinition& definition) {

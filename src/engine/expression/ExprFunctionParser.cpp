@@ -73,7 +73,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseFunction(const TKarteiExprFunction& 
     } else if (function.Form) {
         ParseArguments(*token, function.Form, options);
     } else {
-        ParseOptionalArguments(*token, options);
+        ParseOptionalParentheses(*token, options);
     }
     return token;
 }
@@ -134,8 +134,8 @@ void TKarteiExprParser::ParseQualifier(TKarteiExprToken& token) {
     NextToken();
 }
 
-void TKarteiExprParser::ParseOptionalArguments(TKarteiExprToken& token,
-                                               TKarteiParseOptions options) {
+void TKarteiExprParser::ParseOptionalParentheses(TKarteiExprToken& token,
+                                                 TKarteiParseOptions options) {
     if (!SkipToken('(')) return;
     if (token.TokenOperator == eoRAND && !CheckToken(')')) {
         SkipSymbol("RANGE");

@@ -67,7 +67,7 @@ const struct {
 };
 
 // If the source is any kind of BLOB, the result is a memo.
-void CopyTextType(TKarteiExprToken& token, const TKarteiExprToken& source) {
+void CopyTypeWithBlobAsMemo(TKarteiExprToken& token, const TKarteiExprToken& source) {
     token.CopyTypeFrom(source);
     if (token.DataType == dtBlob) token.SubType = subMemo;
 }
@@ -132,7 +132,7 @@ void TKarteiExprVerifier::VerifySimpleFunction(TKarteiExprToken& token, const TO
     if (rule->Result < SameAs) {
         token.SetType(rule->Result, subNone, MaxDataSize(rule->Result, subNone));
     } else {
-        CopyTextType(token, *arguments[static_cast<std::size_t>(rule->Result - SameAs)]);
+        CopyTypeWithBlobAsMemo(token, *arguments[static_cast<std::size_t>(rule->Result - SameAs)]);
     }
 
     switch (token.TokenOperator) {

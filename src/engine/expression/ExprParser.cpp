@@ -25,7 +25,7 @@ constexpr std::size_t MaxCopiedTokens = 20000;
 
 const char* const TooDeep = "Expression is nested too deeply";
 
-void MakeBoolean(TKarteiExprToken& token) {
+void SetBooleanType(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
@@ -115,7 +115,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression1(TKarteiParseOptions opti
     TKarteiExprTokenPtr tree = ParseExpression2(options);
     while (CheckTokenSymbol("OR")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoOR);
-        MakeBoolean(*token);
+        SetBooleanType(*token);
         tree = ParseRightOperand(std::move(token), std::move(tree),
                                  &TKarteiExprParser::ParseExpression2, options);
     }
@@ -126,7 +126,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression2(TKarteiParseOptions opti
     TKarteiExprTokenPtr tree = ParseExpression3(options);
     while (CheckTokenSymbol("AND")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoAND);
-        MakeBoolean(*token);
+        SetBooleanType(*token);
         tree = ParseRightOperand(std::move(token), std::move(tree),
                                  &TKarteiExprParser::ParseExpression3, options);
     }
@@ -136,7 +136,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression2(TKarteiParseOptions opti
 TKarteiExprTokenPtr TKarteiExprParser::ParseExpression3(TKarteiParseOptions options) {
     if (!CheckTokenSymbol("NOT")) return ParseExpression4(options);
     TKarteiExprTokenPtr token = NewToken(etUNARY, eoNOT);
-    MakeBoolean(*token);
+    SetBooleanType(*token);
     NextToken();
     token->LeftExpToken = ParseExpression4(options & ~pmAllowAllFields);
     CheckHeight(*token, *token->LeftExpToken);
@@ -149,7 +149,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression4(TKarteiParseOptions opti
                              &TKarteiExprParser::ParsePredicate}) {
         TKarteiExprTokenPtr token = (this->*parse)(left, options & ~pmAllowAllFields);
         if (!token) continue;
-        MakeBoolean(*token);
+        SetBooleanType(*token);
         return token;
     }
     return left;
@@ -353,7 +353,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseConstantWord() {
     TKarteiExprTokenPtr token = NewConstant(dtUnknown, subNone, 0);
     token->IsNull = isNull;
     if (!isNull) {
-        MakeBoolean(*token);
+        SetBooleanType(*token);
         token->Value.Put<std::uint16_t>(isTrue);
     }
     NextToken();

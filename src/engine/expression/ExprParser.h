@@ -97,7 +97,7 @@ private:
                         TKarteiParseOptions options);
     void ParseArgument(TKarteiExprToken& token, char kind, TKarteiParseOptions options);
     void ParseQualifier(TKarteiExprToken& token);
-    void ParseOptionalArguments(TKarteiExprToken& token, TKarteiParseOptions options);
+    void ParseOptionalParentheses(TKarteiExprToken& token, TKarteiParseOptions options);
     void ParseCase(TKarteiExprToken& token, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseCaseTest(const TKarteiExprToken* value, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseCustomFunction(const TKarteiFunctionDefinition& definition,

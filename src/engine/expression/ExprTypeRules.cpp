@@ -50,7 +50,7 @@ const struct {
 };
 
 // The types allowed for the right operand, by the operator and the type of the left operand. For
-// strings and memos see TextRule.
+// strings and memos see RightRuleForText.
 const struct {
     TOperators Operators;
     TTypes Left;
@@ -155,7 +155,7 @@ bool IsMemo(const TKarteiExprToken& token) {
 }
 
 // Returns the rule for the right operand of an operator whose left operand is a string or memo.
-const TRule* TextRule(const TKarteiExprToken& right) {
+const TRule* RightRuleForText(const TKarteiExprToken& right) {
     return right.DataType == dtString ? &string : &stringOrMemo;
 }
 
@@ -170,7 +170,7 @@ const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op) {
 
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right) {
-    if (left.DataType == dtString || IsMemo(left)) return TextRule(right);
+    if (left.DataType == dtString || IsMemo(left)) return RightRuleForText(right);
     for (const auto& row : rightRules) {
         if (row.Operators.Contains(op) && row.Left.Contains(left.DataType)) return &row.Right;
     }

@@ -20,12 +20,12 @@ constexpr int MaxScale = 4;
 
 const TKarteiTypeRule dateTimes{{dtDate, dtTime, dtTimestamp}, {subNone}};
 
-void MakeBoolean(TKarteiExprToken& token) {
+void SetBooleanType(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
 // Returns whether the token can become a condition by comparing it with TRUE.
-bool CanBeCondition(const TKarteiExprToken& token) {
+bool NeedsTrueComparison(const TKarteiExprToken& token) {
     static const TKarteiDataTypeSet types{dtBoolean, dtSmallInt, dtInteger, dtWord, dtLargeInt};
     static const TKarteiCodeSet<TKarteiExprOperator> functions{
         eoCAST, eoTEXTSEARCH, eoCUSTOMFUNC, eoIF, eoIFNULL, eoCOALESCE, eoNULLIF};
@@ -68,7 +68,7 @@ void TKarteiExprVerifier::Verify(TKarteiExprTokenPtr& token, TKarteiExprToken* u
     default:
         break;
     }
-    if (options.TransformBooleans && ExpectsCondition(upper) && CanBeCondition(*token)) {
+    if (options.TransformBooleans && ExpectsCondition(upper) && NeedsTrueComparison(*token)) {
         WrapInTrueComparison(token);
     }
 }
@@ -82,7 +82,7 @@ void TKarteiExprVerifier::VerifyUnary(TKarteiExprToken& token, const TOptions& o
     const TKarteiExprToken& operand = *token.LeftExpToken;
     if (token.TokenOperator == eoNOT) {
         CheckTypes(operand, *LeftOperandRule(eoAND), options.AllowUnknownTypes);
-        MakeBoolean(token);
+        SetBooleanType(token);
     } else {
         CheckFamily(operand, tfNumeric, options.AllowUnknownTypes);
         token.CopyTypeFrom(operand);
@@ -127,7 +127,7 @@ void TKarteiExprVerifier::VerifyPredicate(TKarteiExprToken& token, const TOption
             CheckAndConvertOperands(eoEQ, *arguments[0], *arguments[i], options);
         }
     }
-    MakeBoolean(token);
+    SetBooleanType(token);
 }
 
 void TKarteiExprVerifier::VerifyColumn(TKarteiExprToken& token) const {
@@ -145,7 +145,7 @@ void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const
     comparison->Column = token->Column;
     comparison->SourceObject = token->SourceObject;
     comparison->UpperExpToken = token->UpperExpToken;
-    MakeBoolean(*comparison);
+    SetBooleanType(*comparison);
 
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenLiteral = "TRUE";
@@ -153,7 +153,7 @@ void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const
     constant->Line = token->Line;
     constant->Column = token->Column;
     constant->UpperExpToken = comparison.get();
-    MakeBoolean(*constant);
+    SetBooleanType(*constant);
     constant->Value.Put<std::uint16_t>(1);
 
     token->UpperExpToken = comparison.get();

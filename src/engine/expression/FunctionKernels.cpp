@@ -31,7 +31,7 @@ struct TEqualChars {
     char operator[](char c) const { return First[static_cast<std::uint8_t>(c)]; }
 };
 
-const TEqualChars& FirstEqualChars(int localeID) {
+const TEqualChars& EqualCharsOfLocale(int localeID) {
     thread_local TEqualChars equal;
     if (equal.LocaleID == localeID) return equal;
 
@@ -98,7 +98,7 @@ void ReplaceInBuffer(std::string_view search, std::string_view replacement, std:
 }
 
 bool MatchLikePattern(int localeID, std::string_view value, std::string_view pattern, char escape) {
-    const TEqualChars& equal = FirstEqualChars(localeID);
+    const TEqualChars& equal = EqualCharsOfLocale(localeID);
     return MatchPattern(value, pattern, {'%', '_', escape},
                         [&](char a, char b) { return equal[a] == equal[b]; });
 }

@@ -225,7 +225,7 @@ void ConcatTexts(const TKarteiExprToken& left, const TKarteiExprToken& right,
 }
 
 // Overflow wraps around.
-std::int64_t CalculateWhole(TKarteiExprOperator op, std::int64_t a, std::int64_t b) {
+std::int64_t ComputeWhole(TKarteiExprOperator op, std::int64_t a, std::int64_t b) {
     const auto x = static_cast<std::uint64_t>(a), y = static_cast<std::uint64_t>(b);
     switch (op) {
     case eoADD:
@@ -240,7 +240,7 @@ std::int64_t CalculateWhole(TKarteiExprOperator op, std::int64_t a, std::int64_t
 }
 
 template <class T>
-T Calculate(TKarteiExprOperator op, T a, T b) {
+T Compute(TKarteiExprOperator op, T a, T b) {
     switch (op) {
     case eoADD:
         return a + b;
@@ -255,8 +255,8 @@ T Calculate(TKarteiExprOperator op, T a, T b) {
 
 // At least one operand must be BCD. Returns the result in ten-thousandths.
 template <class T>
-T CalculateCurrency(TKarteiExprOperator op, const TKarteiExprToken& left,
-                    const TKarteiExprToken& right) {
+T ComputeCurrency(TKarteiExprOperator op, const TKarteiExprToken& left,
+                  const TKarteiExprToken& right) {
     const auto value = [](const TKarteiExprToken& token) {
         return token.DataType == dtBcd     ? static_cast<T>(CurrencyOf(token))
                : token.DataType == dtFloat ? static_cast<T>(token.Value.Get<double>())
@@ -265,10 +265,10 @@ T CalculateCurrency(TKarteiExprOperator op, const TKarteiExprToken& left,
     const T unit = CurrencyUnit;
     const bool leftIsBcd = left.DataType == dtBcd, rightIsBcd = right.DataType == dtBcd;
     if (op == eoADD || op == eoSUB) {
-        return Calculate(op, value(left) * (leftIsBcd ? 1 : unit),
-                         value(right) * (rightIsBcd ? 1 : unit));
+        return Compute(op, value(left) * (leftIsBcd ? 1 : unit),
+                       value(right) * (rightIsBcd ? 1 : unit));
     }
-    const T result = Calculate(op, value(left), value(right));
+    const T result = Compute(op, value(left), value(right));
     if (op == eoMUL) return leftIsBcd && rightIsBcd ? result / unit : result;
     return !rightIsBcd ? result : leftIsBcd ? result * unit : result * unit * unit;
 }
@@ -302,15 +302,15 @@ void EvaluateArithmetic(TKarteiExprOperator op, const TKarteiExprToken& left,
     switch (kind) {
     case '4':
         return result.Value.Put<std::int32_t>(
-            static_cast<std::int32_t>(CalculateWhole(op, WholeOf(left), WholeOf(right))));
+            static_cast<std::int32_t>(ComputeWhole(op, WholeOf(left), WholeOf(right))));
     case '8':
-        return result.Value.Put<std::int64_t>(CalculateWhole(op, WholeOf(left), WholeOf(right)));
+        return result.Value.Put<std::int64_t>(ComputeWhole(op, WholeOf(left), WholeOf(right)));
     case 'f':
-        return result.Value.Put<double>(hasBcd ? CalculateCurrency<double>(op, left, right) /
+        return result.Value.Put<double>(hasBcd ? ComputeCurrency<double>(op, left, right) /
                                                      CurrencyUnit
-                                               : Calculate(op, FloatOf(left), FloatOf(right)));
+                                               : Compute(op, FloatOf(left), FloatOf(right)));
     case 'b':
-        return PutCurrency(result, CalculateCurrency<long double>(op, left, right),
+        return PutCurrency(result, ComputeCurrency<long double>(op, left, right),
                            std::max(left.DataDecimals, right.DataDecimals));
     default:
         return;
@@ -326,7 +326,7 @@ void EvaluateUnaryOperator(TKarteiExprOperator op, const TKarteiExprToken& opera
     if (operand.IsNull) return AssignNull(result);
 
     const bool negative = op == eoMINUS;
-    const auto whole = [&] { return CalculateWhole(eoMUL, WholeOf(operand), negative ? -1 : 1); };
+    const auto whole = [&] { return ComputeWhole(eoMUL, WholeOf(operand), negative ? -1 : 1); };
     switch (operand.DataType) {
     case dtSmallInt:
     case dtWord:

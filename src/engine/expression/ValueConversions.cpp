@@ -189,14 +189,14 @@ bool TimeToText(TConversion& c) {
     return c.WriteText(TimeToAnsiStr(MSecsOfDayToDateTime(msecs), true));
 }
 
-bool TimeToTimestamp(TConversion& c) {
+bool TimeToTimestampOfToday(TConversion& c) {
     const auto msecs = Read<std::int32_t>(c.Buffer);
     if (msecs < 0 || msecs >= MSecsPerDay) return false;
     Write<double>(c.Buffer, static_cast<double>(DateTimeToDayNumber(Now()) * MSecsPerDay + msecs));
     return true;
 }
 
-bool TimestampToTextDateOrTime(TConversion& c) {
+bool TimestampToOther(TConversion& c) {
     const double timestamp = std::nearbyint(Read<double>(c.Buffer));
     if (!(timestamp >= double(MSecsPerDay) &&
           timestamp < double((LastDayNumber + 1) * MSecsPerDay))) {
@@ -313,8 +313,8 @@ const struct {
     {{dtBcd}, wholes, BcdToWhole},
     {{dtBcd}, {dtFloat}, BcdToFloat},
     {{dtTime}, {dtString}, TimeToText},
-    {{dtTime}, {dtTimestamp}, TimeToTimestamp},
-    {{dtTimestamp}, {dtString, dtDate, dtTime}, TimestampToTextDateOrTime},
+    {{dtTime}, {dtTimestamp}, TimeToTimestampOfToday},
+    {{dtTimestamp}, {dtString, dtDate, dtTime}, TimestampToOther},
     {bytes, TKarteiDataTypeSet::AllBut({}), BytesToOther},
     {TKarteiDataTypeSet::AllBut({}), bytes, ToBytes},
 };

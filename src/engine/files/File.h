@@ -118,7 +118,7 @@ public:
     // Away: the file can't be read now. Dead: the file was replaced or its share was disconnected,
     // so it must be opened again.
     enum TState { Fine, Away, Dead };
-    TState State();
+    TState ReadState();
 
 protected:
     int OpenSystemFile() override;

@@ -63,7 +63,7 @@ TKarteiBytes ReadUncompressedPiece(TKarteiEngineFile& source, std::int64_t rest)
     return piece;
 }
 
-TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& compression) {
+TKarteiBytes ReadCompressedPiece(TKarteiEngineFile& source, const TKarteiCompression& compression) {
     std::int32_t length = 0;
     source.Read(&length, sizeof length);
     if (length < 1 || length > MaxChunkSize) Refuse(source, KARTEI_READERR);
@@ -96,11 +96,11 @@ bool SkipCompressionMarker(TKarteiEngineFile& source) {
 // Reads a file that was copied into another file. Calls use(piece, bytesSoFar) for each
 // uncompressed piece.
 template <class TUse>
-void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
-                  const TKarteiCompression& compression, TUse use) {
+void ForEachEmbeddedPiece(TKarteiEngineFile& source, std::int64_t totalBytes,
+                          const TKarteiCompression& compression, TUse use) {
     const bool compressed = SkipCompressionMarker(source);
     for (std::int64_t done = 0; done < totalBytes;) {
-        const TKarteiBytes piece = compressed ? ReadChunk(source, compression)
+        const TKarteiBytes piece = compressed ? ReadCompressedPiece(source, compression)
                                               : ReadUncompressedPiece(source, totalBytes - done);
         done += static_cast<std::int64_t>(piece.size());
         if (done > totalBytes) Refuse(source, KARTEI_READERR);
@@ -162,7 +162,7 @@ void TKarteiEngineFile::CopyFromFile(const std::string& fromName,
     const bool compressed = SkipCompressionMarker(source);
     Seek(0);
     while (source.GetPos() < size) {
-        WriteBytes(*this, compressed ? ReadChunk(source, FRegistry.Compression)
+        WriteBytes(*this, compressed ? ReadCompressedPiece(source, FRegistry.Compression)
                                      : ReadUncompressedPiece(source, size - source.GetPos()));
         progress.Reached(source.GetPos(), size);
     }
@@ -174,18 +174,18 @@ void TKarteiEngineFile::CopyFrom(TKarteiEngineFile& source, std::int64_t totalBy
                                  const TKarteiCopyFileEvent& onCopyFile, int progressPercent) {
     TProgress progress(onCopyFile, FileName, progressPercent);
     Seek(0);
-    ReadEmbedded(source, totalBytes, FRegistry.Compression,
-                 [&](const TKarteiBytes& piece, std::int64_t done) {
-                     WriteBytes(*this, piece);
-                     progress.Reached(done, totalBytes);
-                 });
+    ForEachEmbeddedPiece(source, totalBytes, FRegistry.Compression,
+                         [&](const TKarteiBytes& piece, std::int64_t done) {
+                             WriteBytes(*this, piece);
+                             progress.Reached(done, totalBytes);
+                         });
     Truncate();
     progress.Report(100);
 }
 
 void TKarteiEngineFile::SkipFrom(TKarteiEngineFile& source, std::int64_t totalBytes) {
-    ReadEmbedded(source, totalBytes, source.FRegistry.Compression,
-                 [](const TKarteiBytes&, std::int64_t) {});
+    ForEachEmbeddedPiece(source, totalBytes, source.FRegistry.Compression,
+                         [](const TKarteiBytes&, std::int64_t) {});
 }
 
 } // namespace kartei

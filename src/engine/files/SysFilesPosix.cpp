@@ -171,7 +171,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
 }
 
 // Opens a file exclusively, to rename or delete it. Doesn't need the right to write the file.
-TOpenedFile OpenExclusively(const std::string& path) {
+TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     return file ? std::move(file) : Open(path, O_RDONLY, true);
 }
@@ -251,12 +251,12 @@ std::string NameAsOnDisk(const std::string& folder, const std::string& name) {
     return found.empty() ? name : found;
 }
 
-std::string FindPathIgnoringCase(const std::string& wanted) {
+std::string SpellPathAsOnDisk(const std::string& wanted) {
     if (wanted.empty() || access(wanted.c_str(), F_OK) == 0) return wanted;
     const std::size_t end = wanted.find_last_not_of('/') + 1;
     if (end == 0 || (errno != ENOENT && errno != ENOTDIR)) return wanted;
     const std::size_t start = wanted.rfind('/', end - 1) + 1;
-    const std::string folder = FindPathIgnoringCase(wanted.substr(0, start));
+    const std::string folder = SpellPathAsOnDisk(wanted.substr(0, start));
     return folder + NameAsOnDisk(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
@@ -265,7 +265,7 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
 std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);
-    return FindPathIgnoringCase(wanted);
+    return SpellPathAsOnDisk(wanted);
 }
 
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
@@ -415,7 +415,7 @@ int SysFileReadOnly(const std::string& name) {
 
 bool SysDeleteFile(const std::string& name) {
     const std::string path = PathAsOnDisk(name);
-    const TOpenedFile file = OpenExclusively(path);
+    const TOpenedFile file = OpenToRenameOrDelete(path);
     if (!file) return false;
     return IsMarkedReadOnly(path) ? FailWithErrno(EACCES) : unlink(path.c_str()) == 0;
 }
@@ -423,7 +423,7 @@ bool SysDeleteFile(const std::string& name) {
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::string path = PathAsOnDisk(name);
     const std::string found = UncachedPathAsOnDisk(newName);
-    const TOpenedFile file = OpenExclusively(path);
+    const TOpenedFile file = OpenToRenameOrDelete(path);
     if (!file) return false;
     if (found == path) { // differs at most in letter case
         const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);

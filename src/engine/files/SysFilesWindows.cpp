@@ -35,7 +35,7 @@ HANDLE ToHandle(TSysFile file) {
     return reinterpret_cast<HANDLE>(file);
 }
 
-bool Fail(DWORD error) {
+bool FailWithLastError(DWORD error) {
     SetLastError(error);
     return false;
 }
@@ -138,7 +138,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
 
 // Opens a file exclusively, to rename or delete it. On a share this needs the right to write the
 // file: see LockOpenByte().
-TOpenedFile OpenExclusively(const std::string& path) {
+TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     const auto open = [&](DWORD access) {
         return Open(path, {.Access = access | DELETE,
                            .Exclusive = true,
@@ -184,7 +184,7 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 
 // Opens the file before emptying it, so that a file in use keeps its contents.
 TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
-    if (SysFileReadOnly(name) == 1) return Fail(ERROR_ACCESS_DENIED), InvalidSysFile;
+    if (SysFileReadOnly(name) == 1) return FailWithLastError(ERROR_ACCESS_DENIED), InvalidSysFile;
     TOpenedFile file = Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
                                    .Exclusive = true,
                                    .Disposition = OPEN_ALWAYS,
@@ -255,7 +255,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 bool SysFileExists(const std::string& name) {
     const DWORD attributes = GetFileAttributesW(WidePath(name).c_str());
     return attributes != INVALID_FILE_ATTRIBUTES &&
-           (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || Fail(ERROR_FILE_NOT_FOUND));
+           (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || FailWithLastError(ERROR_FILE_NOT_FOUND));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -280,7 +280,7 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
 }
 
 bool SysDeleteFile(const std::string& name) {
-    const TOpenedFile file = OpenExclusively(name);
+    const TOpenedFile file = OpenToRenameOrDelete(name);
     FILE_DISPOSITION_INFO info = {TRUE};
     return file && SetFileInformationByHandle(file.Get(), FileDispositionInfo, &info, sizeof info);
 }
@@ -288,7 +288,7 @@ bool SysDeleteFile(const std::string& name) {
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::wstring target = WidePath(newName);
     {
-        const TOpenedFile file = OpenExclusively(name);
+        const TOpenedFile file = OpenToRenameOrDelete(name);
         if (!file) return false;
         if (RenameOpened(file.Get(), target)) return true;
         if (GetLastError() != ERROR_NOT_SAME_DEVICE) return false;
@@ -315,7 +315,7 @@ bool SysIsOnNetwork(const std::string& folder) {
 void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
-    return folder.Answers() || Fail(ERROR_SEM_TIMEOUT);
+    return folder.Answers() || FailWithLastError(ERROR_SEM_TIMEOUT);
 }
 
 int SysLastError() {

@@ -25,7 +25,7 @@ namespace {
 }
 
 template <class TReader>
-TReader FilterReader(const TKarteiCursor& cursor) {
+TReader CreateForCursor(const TKarteiCursor& cursor) {
     TReader reader;
     reader.ErrorDBName = cursor.ProperDatabaseName();
     reader.ErrorTableName = cursor.ProperTableName();
@@ -62,12 +62,12 @@ void PutColumnLeft(TKarteiExprToken& condition) {
 
 TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_view filterExpr,
                                           const TKarteiFilterOptions& options) {
-    auto parser = FilterReader<TKarteiExprParser>(cursor);
+    auto parser = CreateForCursor<TKarteiExprParser>(cursor);
     parser.SetExpression(filterExpr, 1, 1);
     parser.NextToken();
     TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 
-    auto verifier = FilterReader<TKarteiExprVerifier>(cursor);
+    auto verifier = CreateForCursor<TKarteiExprVerifier>(cursor);
     verifier.OnVerifyField = [&](TKarteiExprToken& column) {
         return ResolveColumn(cursor, column);
     };

@@ -25,7 +25,7 @@ struct TColumnTest {
     std::vector<const TKarteiExprToken*> Constants;
 };
 
-TColumnTest AnalyzeCondition(const TKarteiExprToken& condition) {
+TColumnTest FindColumnTest(const TKarteiExprToken& condition) {
     const TKarteiExprOperator op = condition.TokenOperator;
     const auto& arguments = condition.ArgumentExpTokens;
     TColumnTest test;
@@ -72,7 +72,7 @@ std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefi
 
 std::optional<TKarteiKeyCondition> TKarteiKeyCondition::Make(TKarteiCursor& cursor,
                                                              TKarteiExprToken& condition) {
-    const TColumnTest test = AnalyzeCondition(condition);
+    const TColumnTest test = FindColumnTest(condition);
     if (!test.Column || cursor.TableManager()->MissingIndex()) return {};
     const TKarteiFieldDefinition& field =
         cursor.GetPhysicalFieldDefinition(test.Column->FieldNumber);

@@ -71,8 +71,8 @@ static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& d
 // Copying all records into a new table
 
 // Returns false if the application doesn't accept a data loss.
-static bool ConvertAndConfirmLosses(TKarteiCursor& oldTable, TKarteiCursor& newTable,
-                                    TKarteiDataLoss& losses, TKarteiProgress& progress) {
+static bool CopyAndConfirmLosses(TKarteiCursor& oldTable, TKarteiCursor& newTable,
+                                 TKarteiDataLoss& losses, TKarteiProgress& progress) {
     TKarteiRecordConverter converter(oldTable, newTable, losses);
     std::vector<std::uint8_t> record(oldTable.RecordSize());
     std::vector<std::uint8_t> newRecord(newTable.RecordSize());
@@ -201,7 +201,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     newTable.Cursor().AlteringStructure = true;
     newTable.Cursor().SuppressFieldTrimming = true;
     newTable.Create(WithoutIndexes(definition, true));
-    if (ConvertAndConfirmLosses(cursor, newTable.Cursor(), losses, progress)) {
+    if (CopyAndConfirmLosses(cursor, newTable.Cursor(), losses, progress)) {
         newTable.BuildIndexes(definition, NewTextSettings(cursor, definition));
         RenumberFields(newTable.Cursor());
         newTable.ReplaceOldTable(!suppressBackups && !database.InMemory(), [&] { close.Run(); });

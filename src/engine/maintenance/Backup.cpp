@@ -222,8 +222,8 @@ bool MayBeSound(TKarteiDatabaseManager& database, const std::string& name,
 
 // Throws if the restored table is damaged and the existing one isn't. Uncompressed backups have no
 // checksums that would show the damage earlier.
-void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
-                      const TKarteiBackupEvents& events) {
+void CheckBackupIsNoWorse(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
+                          const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;
     if (MayBeSound(database, table.NewTableName, name)) return;
     if (database.TableExists(name) && MayBeSound(database, name, name))
@@ -294,7 +294,7 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
         for (const auto& table : restored.Tables()) {
             CloseTableOrThrow(table.TableName);
             CheckTableIsFree(*this, table.TableName);
-            CheckReplacement(*this, table, events);
+            CheckBackupIsNoWorse(*this, table, events);
         }
         ReplaceTables(*this, restored.Tables());
         for (const auto& table : restored.Tables())

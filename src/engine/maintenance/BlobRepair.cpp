@@ -23,7 +23,7 @@ void TKarteiBlobRepair::CheckAndRepairField(int fieldPos, std::uint8_t* record) 
     std::int32_t firstBlock = 0;
     const bool hasValue = FCursor.GetPhysicalField(fieldPos, record, &firstBlock);
     if (firstBlock == 0 && !hasValue) return;
-    if (IsBlock(firstBlock))
+    if (IsBlockNumber(firstBlock))
         VerifyBlobChain(firstBlock, FCursor.GetBlobSignature(fieldPos, record, fnStored));
     else if (ReportAndMayRepair("Invalid BLOB offset into BLOB file"))
         firstBlock = 0;
@@ -39,7 +39,7 @@ void TKarteiBlobRepair::CheckAndRepairFreeBlocks() {
     TKarteiBlobFile& file = FCursor.Blob();
     int number = file.GetNextFreeBlockNumber();
     if (FFields.empty() || number == file.IOBlocksUsed() + 1) return; // no free blocks
-    while (IsBlock(number) && !FBlockOffsetBitmap.BitSet(number)) {
+    while (IsBlockNumber(number) && !FBlockOffsetBitmap.BitSet(number)) {
         FBlockOffsetBitmap.SetBit(number);
         number = FCursor.GetTableBlock(number)->NextNumber();
     }
@@ -124,9 +124,9 @@ void TKarteiBlobRepair::CheckAndRepairTotal(TKarteiBlock& firstBlock, const TCon
 std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     const int next = block.NextNumber();
     if (next == 0) return "";
-    if (IsBlock(next) && FBlockOffsetBitmap.BitSet(next))
+    if (IsBlockNumber(next) && FBlockOffsetBitmap.BitSet(next))
         return "Recursive intra-block pointer in BLOB file";
-    if (IsBlock(next) && MayFollow(*FCursor.GetTableBlock(next), block.Number())) return "";
+    if (IsBlockNumber(next) && MayFollow(*FCursor.GetTableBlock(next), block.Number())) return "";
     return "Invalid intra-block pointer in BLOB file";
 }
 
@@ -135,7 +135,7 @@ bool TKarteiBlobRepair::MayFollow(const TKarteiBlock& block, int previous) {
     const int stored = block.PrevNumber();
     if (stored == previous) return true;
     if (stored == 0) return block.Signature() == 0; // otherwise it is the first block of a BLOB
-    return !IsBlock(stored) || FCursor.GetTableBlock(stored)->NextNumber() != block.Number();
+    return !IsBlockNumber(stored) || FCursor.GetTableBlock(stored)->NextNumber() != block.Number();
 }
 
 } // namespace kartei

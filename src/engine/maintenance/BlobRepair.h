@@ -31,7 +31,7 @@ private:
     void CheckAndRepairTotal(TKarteiBlock& firstBlock, const TContent& content);
     std::string LinkProblem(const TKarteiBlock& block);
     bool MayFollow(const TKarteiBlock& block, int previous);
-    bool IsBlock(int number) const {
+    bool IsBlockNumber(int number) const {
         return number >= 1 && number <= FCursor.Blob().IOBlocksUsed();
     }
     bool ReportAndMayRepair(const std::string& problem) {

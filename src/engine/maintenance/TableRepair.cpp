@@ -76,8 +76,8 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
 
 // Returns whether damaged lengths have led to wrong offsets of fields, so that the records can't be
 // read.
-static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
-                            const std::vector<TKarteiFieldDefinition>& after) {
+static bool HaveSizesMovedFields(const std::vector<TKarteiFieldDefinition>& before,
+                                 const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;
     bool placesDiffer = false;
     for (std::size_t i = 0; i < before.size(); i++) {
@@ -118,7 +118,7 @@ void TKarteiTableRepair::RepairDataHeader() {
     if (data.RepairHeader(FOnLog, false) && !sizes.HasProblems()) return;
     FHeadersAreValid = false;
     FDataHeaderIsMended = true;
-    if (!data.RepairHeader({}, true) || HaveFieldsMoved(before, FieldsOf(data)))
+    if (!data.RepairHeader({}, true) || HaveSizesMovedFields(before, FieldsOf(data)))
         FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
     // Reopen the cursor: its definitions are outdated, and the table may have BLOBs now.
     FCursor.CloseCursor();
@@ -249,7 +249,7 @@ bool TKarteiTableRepair::VerifyKeysAndCountWords(int number) {
 // Indexes
 
 void TKarteiTableRepair::CheckAndRepairIndexes() {
-    if (FOptions.ForceIndexRebuild) return RebuildIndexes();
+    if (FOptions.ForceIndexRebuild) return ReindexAndDeleteDuplicates();
     if (FIndexValid) {
         TKarteiProgress progress = Progress(std::string(Doing()) + "index data");
         const int count = FCursor.IndexCount();
@@ -265,11 +265,11 @@ void TKarteiTableRepair::CheckAndRepairIndexes() {
         !FFindings.ReportAndMayRepair("Indexes do not match record data and are invalid",
                                       ", starting to fix indexes"))
         return;
-    RebuildIndexes();
+    ReindexAndDeleteDuplicates();
     Log("Invalid indexes fixed");
 }
 
-void TKarteiTableRepair::RebuildIndexes() {
+void TKarteiTableRepair::ReindexAndDeleteDuplicates() {
     TKarteiProgress progress =
         Progress(FOptions.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes");
     ClearIndexes();

@@ -34,7 +34,7 @@ private:
     bool VerifyKeysAndCountWords(int number);
 
     void CheckAndRepairIndexes();
-    void RebuildIndexes();
+    void ReindexAndDeleteDuplicates();
     void ClearIndexes();
     bool BuildIndexesIfUnique(TKarteiProgress& progress);
     void AddKeysOrDeleteRecords(TKarteiProgress& progress);

@@ -49,7 +49,7 @@ void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
         (this->*writeFile)(file);
     };
     write(engine.DataExtension, &TKarteiTableUpgrade::WriteData);
-    write(engine.IndexExtension, &TKarteiTableUpgrade::WriteIndexes);
+    write(engine.IndexExtension, &TKarteiTableUpgrade::WriteIndexDefinitions);
     if (FHeader.BlobFieldCount > 0) write(engine.BlobExtension, &TKarteiTableUpgrade::WriteBlobs);
 }
 
@@ -194,7 +194,7 @@ static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, i
     return pages;
 }
 
-void TKarteiTableUpgrade::WriteIndexes(TKarteiEngineFile& file) {
+void TKarteiTableUpgrade::WriteIndexDefinitions(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
     PrepareTableFile(old, FOldTable, FOldTable.Engine().IndexExtension);
     TKarteiBytes oldHeader(OldIndexHeaderSize(VersionNum()));

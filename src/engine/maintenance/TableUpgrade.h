@@ -31,7 +31,7 @@ private:
     void ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record);
     void ConvertBlobReference(std::uint8_t* value, bool isDeleted);
 
-    void WriteIndexes(TKarteiEngineFile& file);
+    void WriteIndexDefinitions(TKarteiEngineFile& file);
 
     void WriteBlobs(TKarteiEngineFile& file);
     void CopyBlobChain(int firstBlock, TKarteiEngineFile& old, TKarteiEngineFile& file,

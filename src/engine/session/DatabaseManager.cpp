@@ -67,7 +67,7 @@ std::string TKarteiDatabaseManager::ProperDatabaseName() const {
     return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
 }
 
-std::string TKarteiDatabaseManager::FieldDatabaseOriginName() const {
+std::string TKarteiDatabaseManager::FieldDatabaseOrigin() const {
     return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 
@@ -140,7 +140,7 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
                      (!isTemporary && !InMemory() && !ReadOnly() &&
-                      FinishCrashedSwap(Engine(), FDirectory, AnsiToUtf8(name)));
+                      FinishOrUndoCrashedSwap(Engine(), FDirectory, AnsiToUtf8(name)));
         });
     return exists;
 }
@@ -336,13 +336,13 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
     TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
     const auto tables = FRestrictedTransaction ? FTransactionTables : OpenTables();
     const bool hasWritten = TKarteiTableManager::CommitTransaction(tables, forceFlush);
-    if (!hasWritten && forceFlush) FlushLastCommit(tables);
+    if (!hasWritten && forceFlush) TryFlushLastCommit(tables);
     if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
     unlock.Run();
     if (releaseLocks) TransactionTrigger(ttCommit);
 }
 
-void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
+void TKarteiDatabaseManager::TryFlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
     if (IsLastCommitOnDisk()) return;
     try {
         FJournal.UndoUnfinishedAndFlush(

@@ -54,8 +54,7 @@ public:
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
-    std::string
-    FieldDatabaseOriginName() const; // the folder; on a server and its clients, the name
+    std::string FieldDatabaseOrigin() const; // the folder; on a server and its clients, the name
     // Returns true if this user may only read the folder.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES
@@ -184,7 +183,7 @@ private:
 
     void CheckLocal() const;
     void OpenAndLockTransactionTables();
-    void FlushLastCommit(const std::vector<TKarteiTableManager*>& tables);
+    void TryFlushLastCommit(const std::vector<TKarteiTableManager*>& tables);
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());
     void TransactionTrigger(int type);

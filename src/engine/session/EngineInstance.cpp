@@ -8,7 +8,7 @@ namespace {
 
 TKarteiEngineInstance* theInstance = nullptr;
 
-void CorrectExtension(std::string& extension, const std::string& fallback) {
+void CompleteExtension(std::string& extension, const std::string& fallback) {
     if (extension.empty()) extension = fallback;
     if (extension[0] != '.') extension.insert(0, ".");
 }
@@ -28,7 +28,7 @@ void CorrectSettings(TKarteiEngineSettings& settings, const TKarteiEngineSetting
     }
 
     for (const auto extension : TSettings::Extensions) {
-        CorrectExtension(settings.*extension, present.*extension);
+        CompleteExtension(settings.*extension, present.*extension);
     }
 
     if (settings.FilterIndexThreshhold < 0 || settings.FilterIndexThreshhold > 100) {

@@ -31,7 +31,7 @@ const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
 
 // Waits before the next attempt to lock. Since most locks are brief, at first only lets other
 // threads run.
-void Pause(TClock::time_point start) {
+void PauseBeforeRetry(TClock::time_point start) {
     if (TClock::now() - start < 50ms) {
         SysYield();
     } else {
@@ -85,7 +85,7 @@ void TKarteiLockFile::Open() {
             // may not write.
             if (!IsInUse(e)) break;
         }
-        Pause(start);
+        PauseBeforeRetry(start);
     } while (TClock::now() - start < OpenTimeout);
     FReadOnly = true;
 }
@@ -216,7 +216,7 @@ bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) 
             OSError(); // for the exception that the caller throws
             break;
         }
-        Pause(start);
+        PauseBeforeRetry(start);
     } while (TClock::now() - start < wait && !TKarteiLockWaitCanceller::MustEndWait(start));
     return false;
 }

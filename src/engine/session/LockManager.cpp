@@ -27,11 +27,11 @@ TKarteiTableLockManager::TKarteiTableLockManager(TKarteiDatabaseLockManager& own
                                                  std::string tableName, int tableID)
     : FOwner(owner), FTableName(std::move(tableName)), FTableID(tableID) {}
 
-TKarteiLockRange TKarteiTableLockManager::TransRange() const {
+TKarteiLockRange TKarteiTableLockManager::RangeOfTransLock() const {
     return {TKarteiEngineManager::TransLockByte() - FTableID, 1};
 }
 
-TKarteiLockRange TKarteiTableLockManager::WriteRange() const {
+TKarteiLockRange TKarteiTableLockManager::RangeOfWriteLock() const {
     return {TKarteiEngineManager::WriteLockByte() -
                 FTableID * TKarteiEngineManager::WriteLockRange(),
             TKarteiEngineManager::WriteLockRange()};
@@ -51,7 +51,7 @@ bool TKarteiTableLockManager::IsLocked() const {
 
 bool TKarteiTableLockManager::ReadLock() {
     if (IsLocked()) return false;
-    if (!FOwner.FLockFile.LockSlot(WriteRange(), FOwner.FEngine.ReadLockTimeout, FReadSlot))
+    if (!FOwner.FLockFile.LockSlot(RangeOfWriteLock(), FOwner.FEngine.ReadLockTimeout, FReadSlot))
         Raise(KARTEI_READLOCK);
     return FReadLocked = true;
 }
@@ -71,9 +71,10 @@ bool TKarteiTableLockManager::WriteLock(bool transLock) {
 
     const int timeout = FOwner.FEngine.WriteLockTimeout;
     const bool takesTransLock = transLock && !TransLocked();
-    if (takesTransLock && !FOwner.FLockFile.Lock(TransRange(), timeout)) Raise(KARTEI_WRITELOCK);
-    if (!FOwner.FLockFile.Lock(WriteRange(), timeout)) {
-        if (takesTransLock) FOwner.FLockFile.Unlock(TransRange());
+    if (takesTransLock && !FOwner.FLockFile.Lock(RangeOfTransLock(), timeout))
+        Raise(KARTEI_WRITELOCK);
+    if (!FOwner.FLockFile.Lock(RangeOfWriteLock(), timeout)) {
+        if (takesTransLock) FOwner.FLockFile.Unlock(RangeOfTransLock());
         Raise(KARTEI_WRITELOCK);
     }
     FTransLocked |= takesTransLock;
@@ -84,10 +85,10 @@ bool TKarteiTableLockManager::WriteLock(bool transLock) {
 void TKarteiTableLockManager::WriteUnlock(bool transUnlock) {
     if (!FWriteLocked) return;
     FWriteLocked = false;
-    bool unlocked = FOwner.FLockFile.Unlock(WriteRange());
+    bool unlocked = FOwner.FLockFile.Unlock(RangeOfWriteLock());
     if (transUnlock && FTransLocked) {
         FTransLocked = false;
-        unlocked = FOwner.FLockFile.Unlock(TransRange()) && unlocked;
+        unlocked = FOwner.FLockFile.Unlock(RangeOfTransLock()) && unlocked;
     }
     if (!unlocked) Raise(KARTEI_WRITEUNLOCK);
 }
@@ -95,7 +96,7 @@ void TKarteiTableLockManager::WriteUnlock(bool transUnlock) {
 bool TKarteiTableLockManager::TransLock() {
     if (TransLocked()) return false;
     assert(!FReadLocked);
-    if (!FOwner.FLockFile.Lock(TransRange(), FOwner.FEngine.TransLockTimeout))
+    if (!FOwner.FLockFile.Lock(RangeOfTransLock(), FOwner.FEngine.TransLockTimeout))
         Raise(KARTEI_TRANSLOCK);
     return FTransLocked = true;
 }
@@ -103,7 +104,7 @@ bool TKarteiTableLockManager::TransLock() {
 void TKarteiTableLockManager::TransUnlock() {
     if (!FTransLocked) return;
     FTransLocked = false;
-    if (!FOwner.FLockFile.Unlock(TransRange())) Raise(KARTEI_TRANSUNLOCK);
+    if (!FOwner.FLockFile.Unlock(RangeOfTransLock())) Raise(KARTEI_TRANSUNLOCK);
 }
 
 void TKarteiTableLockManager::Raise(TKarteiErrorCode errorCode) const {
@@ -163,10 +164,10 @@ void TKarteiDatabaseLockManager::WriteLockTables(
     const auto lockAll = [&] {
         for (locked = 0; locked < tables.size(); ++locked) {
             assert(!tables[locked]->FReadLocked);
-            if (!FLockFile.TryLock(tables[locked]->WriteRange())) break;
+            if (!FLockFile.TryLock(tables[locked]->RangeOfWriteLock())) break;
         }
         if (locked == tables.size()) return true;
-        for (std::size_t i = locked; i-- > 0;) FLockFile.Unlock(tables[i]->WriteRange());
+        for (std::size_t i = locked; i-- > 0;) FLockFile.Unlock(tables[i]->RangeOfWriteLock());
         return false;
     };
     if (!FLockFile.TryFor(FEngine.WriteLockTimeout, lockAll))
@@ -179,7 +180,7 @@ void TKarteiDatabaseLockManager::WriteUnlockTables(
     bool unlocked = true;
     for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
         if (!std::exchange((*table)->FWriteLocked, false)) continue;
-        unlocked = FLockFile.Unlock((*table)->WriteRange()) && unlocked;
+        unlocked = FLockFile.Unlock((*table)->RangeOfWriteLock()) && unlocked;
     }
     if (!unlocked) Raise(KARTEI_WRITEUNLOCK);
 }

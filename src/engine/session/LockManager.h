@@ -42,8 +42,8 @@ private:
 
     bool TransLocked() const;
     bool WriteLocked() const;
-    TKarteiLockRange TransRange() const;
-    TKarteiLockRange WriteRange() const;
+    TKarteiLockRange RangeOfTransLock() const;
+    TKarteiLockRange RangeOfWriteLock() const;
     [[noreturn]] void Raise(TKarteiErrorCode errorCode) const;
 
     TKarteiDatabaseLockManager& FOwner;

@@ -45,8 +45,8 @@ bool IsWholeDataFile(TKarteiEngineManager& engine, const std::string& path) {
 
 } // namespace
 
-bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
-                       const std::string& tableName) {
+bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
+                             const std::string& tableName) {
     const TNames extensions = {engine.DataExtension, engine.IndexExtension, engine.BlobExtension};
     const TNames backups = {engine.DataBackupExtension, engine.IndexBackupExtension,
                             engine.BlobBackupExtension};

@@ -13,7 +13,7 @@ class TKarteiEngineManager;
 // table. Restores the new table or, if its files aren't complete, the old one. Returns false unless
 // the folder has files of both tables. `directory` must end with a slash, and no other code may
 // rename files there meanwhile.
-bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
-                       const std::string& tableName);
+bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
+                             const std::string& tableName);
 
 } // namespace kartei

@@ -101,8 +101,8 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
-            FinishCrashedSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
-                              AnsiToUtf8(FTableName));
+            FinishOrUndoCrashedSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
+                                    AnsiToUtf8(FTableName));
         FDataFile.TKarteiEngineFile::OpenFile();
     });
     FDataFile.OpenFile();
@@ -762,7 +762,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
             for (const TTableFile& file : table->Files()) {
                 if (!file.File.IsOpen() || !file.File.HasUnwrittenChanges()) continue;
                 collected.emplace_back(&file.File, file.File.Changes());
-                file.File.WriteChanges(batch);
+                file.File.CollectChanges(batch);
             }
         }
     };

@@ -47,7 +47,7 @@ TKarteiBufferCache::TKarteiBufferCache() : FBuckets(64) {}
 TKarteiBufferCache::~TKarteiBufferCache() = default;
 
 TKarteiBuffer* TKarteiBufferCache::Add(std::unique_ptr<TKarteiBuffer> buffer) {
-    if (FCount == static_cast<int>(FBuckets.size())) Grow();
+    if (FCount == static_cast<int>(FBuckets.size())) DoubleBucketCount();
     TKarteiBuffer* added = buffer.get();
     std::unique_ptr<TKarteiBuffer>& bucket = FBuckets[Bucket(added->FNumber)];
     added->FNextInBucket = std::move(bucket);
@@ -104,7 +104,7 @@ void TKarteiBufferCache::Unlink(TKarteiBuffer& buffer) {
     (buffer.FOlder ? buffer.FOlder->FNewer : FOldest) = buffer.FNewer;
 }
 
-void TKarteiBufferCache::Grow() {
+void TKarteiBufferCache::DoubleBucketCount() {
     std::vector<std::unique_ptr<TKarteiBuffer>> old(FBuckets.size() * 2);
     old.swap(FBuckets);
     for (std::unique_ptr<TKarteiBuffer>& bucket : old) {

@@ -96,7 +96,7 @@ private:
     }
     void LinkFirst(TKarteiBuffer& buffer);
     void Unlink(TKarteiBuffer& buffer);
-    void Grow();
+    void DoubleBucketCount();
 
     std::vector<std::unique_ptr<TKarteiBuffer>> FBuckets; // own the buffers; size is a power of 2
     int FCount = 0;

@@ -266,7 +266,7 @@ bool TKarteiBufferedFile::FlushBuffers() {
     return count > 0;
 }
 
-void TKarteiBufferedFile::WriteChanges(TKarteiWriteBatch& batch) {
+void TKarteiBufferedFile::CollectChanges(TKarteiWriteBatch& batch) {
     FBatch = &batch;
     const TKarteiScopeGuard writeDirectly([&] { FBatch = nullptr; });
     WriteHeader(true);
@@ -294,7 +294,7 @@ void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
     };
     try {
         while (written < count) {
-            const std::size_t run = RunLength(written, count);
+            const std::size_t run = CountBlocksToWriteTogether(written, count);
             WriteRun(written, run);
             written += run;
         }
@@ -306,7 +306,8 @@ void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
 }
 
 // Returns how many changed blocks, from `first` on, can be written together.
-std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) const {
+std::size_t TKarteiBufferedFile::CountBlocksToWriteTogether(std::size_t first,
+                                                            std::size_t end) const {
     const int maxCount = std::max(1, MaxRunBytes / IOBlockSize());
     std::size_t next = first + 1;
     while (next < end && FWriteBuffers[next]->FNumber - FWriteBuffers[first]->FNumber < maxCount &&

@@ -64,7 +64,7 @@ public:
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
     // Writes the header with a new stamp, the definitions and the changed blocks into `batch`. If
     // writing the batch fails, call RestoreChanges() before fetching a block.
-    void WriteChanges(TKarteiWriteBatch& batch);
+    void CollectChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 
     virtual int IOBlockSize() const = 0; // bytes of a block in the file
@@ -156,7 +156,7 @@ private:
     void FlushIfNoRoomFor(int count);
     bool MayWriteEarly() const;
     void WriteFirstBlocks(std::size_t count);
-    std::size_t RunLength(std::size_t first, std::size_t end) const;
+    std::size_t CountBlocksToWriteTogether(std::size_t first, std::size_t end) const;
     bool CanWriteTogether(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;

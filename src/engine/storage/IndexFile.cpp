@@ -74,7 +74,7 @@ TKarteiPage* TKarteiIndexFile::GetPage(TKarteiBlockReader* reader, int definitio
         RaiseCorruptError();
     }
     page->FKey = wanted;
-    page->CalcEntrySize();
+    page->UpdateEntrySize();
     return page;
 }
 

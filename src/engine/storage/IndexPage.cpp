@@ -21,7 +21,7 @@ void TKarteiPage::Initialize(std::uint8_t definitionPos) {
     SetSize(0);
     SetIsDirty(UseCount() > 0); // see TKarteiBuffer::Initialize
     FKey = KeyParameters(definitionPos);
-    CalcEntrySize();
+    UpdateEntrySize();
 }
 
 void TKarteiPage::Copy(const TKarteiBuffer& bufferToCopy) {
@@ -51,11 +51,11 @@ void TKarteiPage::Set(TKarteiInt32& field, int value) {
 void TKarteiPage::SetPageType(TKarteiPageType value) {
     if (FHeader.PageType == value) return;
     FHeader.PageType = value;
-    CalcEntrySize(); // only an empty page changes between leaf and inner page
+    UpdateEntrySize(); // only an empty page changes between leaf and inner page
     SetIsDirty(true);
 }
 
-void TKarteiPage::CalcEntrySize() {
+void TKarteiPage::UpdateEntrySize() {
     const bool withCounts = !IsLeaf() && !FKey.NoStatistics;
     FEntrySize = KeySize() + 4 + (withCounts ? 4 : IsPacked() ? 2 : 0);
 }
@@ -232,7 +232,7 @@ bool TKarteiPage::PageDataOverflowed() const {
 // overwrites the surplus bytes.
 static const int Step = 16;
 
-static void CopyInWholeSteps(std::uint8_t* to, const std::uint8_t* from, int byteCount) {
+static void CopyAtLeast(std::uint8_t* to, const std::uint8_t* from, int byteCount) {
     for (int i = 0; i < byteCount; i += Step) {
         std::uint8_t bytes[Step]; // both areas may overlap behind byteCount
         std::memcpy(bytes, from + i, Step);
@@ -240,7 +240,7 @@ static void CopyInWholeSteps(std::uint8_t* to, const std::uint8_t* from, int byt
     }
 }
 
-static void ZeroInWholeSteps(std::uint8_t* to, int byteCount) {
+static void ZeroAtLeast(std::uint8_t* to, int byteCount) {
     for (int i = 0; i < byteCount; i += Step) std::memset(to + i, 0, Step);
 }
 
@@ -248,7 +248,7 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
     const TKarteiIndexFile& file = FileOf(*this);
     if (file.Enciphered()) file.Table().Decrypt(readBuffer, file.IOBlockSize());
     std::memcpy(&FHeader, readBuffer, PageHeaderSize);
-    CalcEntrySize();
+    UpdateEntrySize();
     const std::uint8_t* packed = readBuffer + PageHeaderSize;
     const std::uint8_t* end = readBuffer + file.IOBlockSize();
     if (FHeader.PageType == ptTextSettings) {
@@ -289,12 +289,12 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         if (stored < suffix || end - packed < stored + 4) FileOf(*this).RaiseCorruptError();
 
         const int head = stored - suffix;
-        CopyInWholeSteps(entry, entry - EntrySize(), duplicate);
+        CopyAtLeast(entry, entry - EntrySize(), duplicate);
         if (end - packed >= stored + Step)
-            CopyInWholeSteps(entry + duplicate, packed, head);
+            CopyAtLeast(entry + duplicate, packed, head);
         else
             std::memcpy(entry + duplicate, packed, head);
-        ZeroInWholeSteps(entry + duplicate + head, trailing);
+        ZeroAtLeast(entry + duplicate + head, trailing);
         std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // 4: the pointer
         entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);

@@ -98,7 +98,7 @@ private:
     void UpdateCompressionCounts(int n, int previous); // previous is 0 for the first entry
     int PackedEntrySize(int n) const;
     int StoredSuffixSize(int duplicate) const;
-    void CalcEntrySize();
+    void UpdateEntrySize();
     void Unpack(const std::uint8_t* packed, const std::uint8_t* end);
     std::uint8_t* Pack(std::uint8_t* packed, const std::uint8_t* end) const;
 

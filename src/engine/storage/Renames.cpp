@@ -4,7 +4,7 @@
 
 namespace kartei {
 
-static bool IsSameFile(const std::string& a, const std::string& b) {
+static bool IsSameFileName(const std::string& a, const std::string& b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
@@ -17,14 +17,14 @@ TKarteiRenames::TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory,
 
 void TKarteiRenames::Add(const std::string& name, const std::string& newName) {
     if (!WillExist(name)) return;
-    if (!IsSameFile(name, newName) && WillExist(newName)) RaiseError(KARTEI_OSEACCES, FNames);
+    if (!IsSameFileName(name, newName) && WillExist(newName)) RaiseError(KARTEI_OSEACCES, FNames);
     FSteps.push_back({name, newName});
 }
 
 bool TKarteiRenames::WillExist(const std::string& name) const {
     for (auto step = FSteps.rbegin(); step != FSteps.rend(); ++step) {
-        if (IsSameFile(step->To, name)) return true;
-        if (IsSameFile(step->From, name)) return false;
+        if (IsSameFileName(step->To, name)) return true;
+        if (IsSameFileName(step->From, name)) return false;
     }
     return Exists(name);
 }
@@ -40,7 +40,7 @@ void TKarteiRenames::Undo() const {
     // even if a user has copied it there: undo nothing if the last step was done, otherwise only
     // the steps before the renaming of the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
-        end = StepThatFrees(last.To, end);
+        end = FindStepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
     }
     while (end-- > 0)
@@ -48,9 +48,9 @@ void TKarteiRenames::Undo() const {
 }
 
 // Returns the first step before `end` that renames the file of this name, or else `end`.
-std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t end) const {
+std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size_t end) const {
     std::size_t step = 0;
-    while (step < end && !IsSameFile(FSteps[step].From, name)) step++;
+    while (step < end && !IsSameFileName(FSteps[step].From, name)) step++;
     return step;
 }
 
@@ -60,7 +60,7 @@ std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t e
 // step wasn't done.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
-    const std::size_t earlier = StepThatFrees(FSteps[step].To, step);
+    const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);
     return earlier == step || Exists(FSteps[earlier].To);
 }
 

@@ -36,7 +36,7 @@ public:
 private:
     bool Exists(const std::string& name) const { return FRegistry.FileExists(name, FInMemory); }
     bool WillExist(const std::string& name) const;
-    std::size_t StepThatFrees(const std::string& name, std::size_t end) const;
+    std::size_t FindStepThatFrees(const std::string& name, std::size_t end) const;
     bool IsDone(std::size_t step) const;
     void Rename(const std::string& name, const std::string& newName) const;
 

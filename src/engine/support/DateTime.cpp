@@ -25,7 +25,7 @@ std::int64_t TotalMSecs(TKarteiDateTime value) {
     return std::min(msecs, std::int64_t(EndOfLastDay) * MSecsPerDay - 1);
 }
 
-std::int64_t FloorToDays(std::int64_t msecs) {
+std::int64_t DaysRoundedDown(std::int64_t msecs) {
     return (msecs >= 0 ? msecs : msecs - MSecsPerDay + 1) / MSecsPerDay;
 }
 
@@ -62,7 +62,7 @@ bool TryEncodeTime(const TKarteiTime& time, TKarteiDateTime& value) {
 }
 
 TKarteiDate DecodeDate(TKarteiDateTime value) {
-    const year_month_day day(DayZero + days(FloorToDays(TotalMSecs(value))));
+    const year_month_day day(DayZero + days(DaysRoundedDown(TotalMSecs(value))));
     return {static_cast<int>(day.year()), static_cast<int>(static_cast<unsigned>(day.month())),
             static_cast<int>(static_cast<unsigned>(day.day()))};
 }
@@ -73,12 +73,12 @@ TKarteiTime DecodeTime(TKarteiDateTime value) {
 }
 
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value) {
-    return static_cast<std::int32_t>(FloorToDays(TotalMSecs(value))) + DayNumberOfZero;
+    return static_cast<std::int32_t>(DaysRoundedDown(TotalMSecs(value))) + DayNumberOfZero;
 }
 
 std::int32_t DateTimeToMSecsOfDay(TKarteiDateTime value) {
     const std::int64_t msecs = TotalMSecs(value);
-    return static_cast<std::int32_t>(msecs - FloorToDays(msecs) * MSecsPerDay);
+    return static_cast<std::int32_t>(msecs - DaysRoundedDown(msecs) * MSecsPerDay);
 }
 
 double DateTimeToTimestamp(TKarteiDateTime value) {

@@ -92,7 +92,7 @@ void TQVMldImportForm::ReadSettings() {
 
 void TQVMldImportForm::ValidateData() {
     TOLImportBaseForm::ValidateData();
-    if (fld_MldMitArchiv->isChecked()) EnsureUsableArchiv(this);
+    if (fld_MldMitArchiv->isChecked()) AbortIfArchivUnusable(this);
 }
 
 void TQVMldImportForm::WriteImportOptions() {

@@ -52,7 +52,7 @@ void TQVMldImportFinForm::ValidateData() {
     if (!IsFinFile(ReadImportFile(fld_Dateiname->Dateiname(), {}, {}))) {
         ShowFehlerAbort(this, "Falsches Format der Import-Datei");
     }
-    EnsureUsableArchiv(this);
+    AbortIfArchivUnusable(this);
 }
 
 void TQVMldImportFinForm::WriteImportOptions() {

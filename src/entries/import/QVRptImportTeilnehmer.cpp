@@ -73,7 +73,7 @@ void TQVRptImportTeilnehmerForm::CheckTeam(const TImportLine& line) {
 void TQVRptImportTeilnehmerForm::BeforeImport() {
     for (const QString& text : Zeilen.mid(1)) {
         const TImportLine line = ParseLine(text);
-        katLegs_[line.Int(TeamFeld::KatNr)].AddTeam(line, ZeitFormat);
+        katLegs_[line.Int(TeamFeld::KatNr)].CollectFromTeam(line, ZeitFormat);
     }
     TQVRptMldImportForm::BeforeImport();
 }
@@ -88,7 +88,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
         LogLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
     RunStepsInBatches(static_cast<int>(katNrs.size()), [&](int index) {
-        if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKategorie(KatDB);
+        if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteEmptyKat(KatDB);
     });
 }
 

@@ -129,7 +129,7 @@ QString TQVRptMldImportForm::GetFehlerTitel() const {
     return "Fehler und weitere Informationen";
 }
 
-QString TQVRptMldImportForm::GetCSVColumns() const {
+QString TQVRptMldImportForm::GetExportCSVColumns() const {
     return LoadExportCSVLabelTeiln();
 }
 
@@ -212,7 +212,7 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
         const TTeamIdentity* const team = finder_.Team(line);
         if (!team || !lastEntries_->WasListed(line)) continue;
         const TImportLine club = lastEntries_->FormerClubLine(line);
-        const QString key = TClubLineImport::KeyOf(club, first);
+        const QString key = TClubLineImport::ClubKeyOf(club, first);
         const bool isAlone =
             ClubImport->FormerClubs.value(key, {team->ClubNr.toInt(), club}).ClubNr ==
             team->ClubNr.toInt();
@@ -552,7 +552,7 @@ void TQVRptMldImportForm::CollectKatChanges() {
 
 void TQVRptMldImportForm::AfterImport() {
     LogMissingTeams();
-    if (lastEntries_) WriteLastImportLines(*lastEntries_);
+    if (lastEntries_) WriteLastLinesFile(*lastEntries_);
     RunStepsInBatches(1, [this](int) {
         followUp_->Apply(TeilnDB, KatDB);
         // A team with a new start number gets the forkings of that number.

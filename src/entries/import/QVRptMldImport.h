@@ -41,7 +41,7 @@ protected:
 
     void InitImport() override;
     QString GetFehlerTitel() const override;
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool AcceptFile() override;
     void BeforeImport() override;

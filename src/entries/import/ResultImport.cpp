@@ -24,7 +24,7 @@ bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert) {
 
 // --- The legs of a class ---
 
-void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
+void TKatLegs::CollectFromTeam(const TImportLine& line, TWKZeitFormat format) {
     std::array<std::optional<int>, MaxLegs + 1> ziele; // by leg
     for (const TRunnerFields& runner : RunnersOf(line, TeamFeld::FirstRunnerCSV)) {
         if (!IsInRange(runner.Leg, 1, MaxLegs)) continue;
@@ -62,7 +62,7 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 // - Zeit::Keine if the start can be computed
 // - otherwise the handover if it was later
 // - otherwise Zeit::Notstart
-static void ReplaceNotstartTime(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
+static void ReplaceStartIfNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
     if (start.Value() != notstart) return;
@@ -136,7 +136,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
                !IsHandoverFromXtra(runner.Leg, ParseZeit(runner.Start, format), katDB, teilnDB,
                                    teilnStDB)) {
         setZeit(Teiln::Start(runner.Leg), runner.Start);
-        ReplaceNotstartTime(runner.Leg, katDB, teilnDB);
+        ReplaceStartIfNotstart(runner.Leg, katDB, teilnDB);
     }
     table.Post();
 }

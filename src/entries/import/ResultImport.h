@@ -19,7 +19,7 @@ bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert);
 // doesn't say so. Without this a new class would reject runners and have wrong total times.
 class TKatLegs {
 public:
-    void AddTeam(const TImportLine& line, TWKZeitFormat format);
+    void CollectFromTeam(const TImportLine& line, TWKZeitFormat format);
     void WriteTo(TDataSet& katDB) const; // into the record being edited
 
 private:

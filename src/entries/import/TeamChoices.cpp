@@ -58,7 +58,7 @@ void AddFixedKatChoice(TImportChoice& choice, TControlPlace to) {
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }
 
-void EnsureUsableArchiv(QWidget* dialog) {
+void AbortIfArchivUnusable(QWidget* dialog) {
     if (AppCfg().LastArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
     TArchivDaten().Create(AppCfg().LastArchivVerz);
 }

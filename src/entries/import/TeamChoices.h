@@ -26,4 +26,4 @@ void AddKatChoice(TImportChoice& choice, TControlPlace to);
 void AddFixedKatChoice(TImportChoice& choice, TControlPlace to);
 
 // Shows a message and aborts if no archive is chosen or it can't be opened.
-void EnsureUsableArchiv(QWidget* dialog);
+void AbortIfArchivUnusable(QWidget* dialog);

@@ -14,7 +14,7 @@ constexpr std::size_t MaxMembers = 40;
 constexpr int NoteLength = 20; // of a team's free text fields
 constexpr int OrtLength = 30;  // of a club's name
 
-int NumberOr10(const QString& text) {
+int NumberOrMaxLegs(const QString& text) {
     bool isNumber = false;
     const int number = text.toShort(&isNumber);
     return isNumber ? number : MaxLegs;
@@ -41,7 +41,7 @@ void TXMLImportIOFEntryRelay::Clear() {
     teamCount_ = 0;
 }
 
-TXMLImportIOFEntryRelay::TChildReader TXMLImportIOFEntryRelay::BeginList(const TTag& root) {
+TXMLImportIOFEntryRelay::TChildReader TXMLImportIOFEntryRelay::BeginListOrAbort(const TTag& root) {
     if (!root.Is("EntryList")) Abort();
     XMLDocType = "EntryList";
     return IsIOFV3 ? &TXMLImportIOFEntryRelay::ReadListChild
@@ -106,8 +106,9 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
 // If a leg has several runners, all of them are extra runners. Adds 1 to the file's order of
 // runners, since the CSV layout numbers extra runners from 2.
 QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
-    const bool isXtra = team_.XtraLegs.contains(NumberOr10(member.Leg));
-    const QString order = isXtra ? QString::number(NumberOr10(member.Order) + 1) : member.Order;
+    const bool isXtra = team_.XtraLegs.contains(NumberOrMaxLegs(member.Leg));
+    const QString order =
+        isXtra ? QString::number(NumberOrMaxLegs(member.Order) + 1) : member.Order;
     const bool isSI = ChipSystem == TChipSystem::SportIdent;
     const QString& card = IsIOFV3 ? member.Card : isSI ? member.SICard : member.DazeCard;
     const bool isRented = IsOris() && IsTag(card, "Rent");

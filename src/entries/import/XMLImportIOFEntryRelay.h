@@ -35,7 +35,7 @@ private:
         std::set<int> XtraLegs; // legs with several runners
     };
 
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     void BeginMember();
     TMember& CurrentMember() { return team_.Members.back(); }
     TElement ReadLegOrder();

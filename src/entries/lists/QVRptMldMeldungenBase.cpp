@@ -196,15 +196,15 @@ void TQVRptMldMeldungenBaseForm::WriteMietChipLines(const TMldStaffel& staffel) 
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
         const auto line = runnerLines_.find(laeufer.IdNr);
         if (line == runnerLines_.end()) continue;
-        WriteStaffelFelder(line->second, staffel);
+        WriteKatAndStartFelder(line->second, staffel);
         line->second.WriteFeld(staffel.Name(), Feld::Staffel);
         line->second.WriteList(laeufer.IdNr);
         ++AnzGemietet;
     }
 }
 
-void TQVRptMldMeldungenBaseForm::WriteStaffelFelder(TReportFelder& zeile,
-                                                    const TMldStaffel& staffel) const {
+void TQVRptMldMeldungenBaseForm::WriteKatAndStartFelder(TReportFelder& zeile,
+                                                        const TMldStaffel& staffel) const {
     zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
     zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
     zeile.WriteFeld(Formats().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
@@ -228,7 +228,7 @@ void TQVRptMldMeldungenBaseForm::WriteTeamLine(TReportFelder& zeile, const TMldS
         {Feld::Bezahlt, BoolFeldToX(staffel.Bezahlt)},
         {Feld::StBlock, IntFeldToRptStrNull(staffel.StBlock)},
     };
-    WriteStaffelFelder(zeile, staffel);
+    WriteKatAndStartFelder(zeile, staffel);
     for (const auto& [feld, text] : felder) zeile.WriteFeld(text, feld);
     WriteExtraLabelFields(zeile, ExtraFelderOf(staffel.Extra));
 }

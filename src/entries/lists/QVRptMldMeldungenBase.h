@@ -68,7 +68,7 @@ private:
     void BuildExportMenue();
     void EnableLabelsAndExports();
     void BuildRunnerLines();
-    void WriteStaffelFelder(TReportFelder& zeile, const TMldStaffel& staffel) const;
+    void WriteKatAndStartFelder(TReportFelder& zeile, const TMldStaffel& staffel) const;
     void WriteMietChipLines(const TMldStaffel& staffel);
     void miExportLegsClick();
 

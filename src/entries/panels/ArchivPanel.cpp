@@ -124,7 +124,7 @@ void TArchivPanel::BuildView() {
                [this](auto& nr) { return GetAdressText(nr, ArAdressDB, false); });
 
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
-                                bool& handled) { HeaderClick(column, modifiers, handled); };
+                                bool& handled) { SortByClickedColumn(column, modifiers, handled); };
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { GridKeyDown(e, handled); };
     view.OnCellDblClick = [this](const TGridHit&) { ClickOrBeep(miArchivTeiln); };
 }
@@ -179,7 +179,7 @@ std::unique_ptr<TArchivDaten> OpenAktArchivOrForgetAndAbort() {
     }
 }
 
-void TArchivPanel::LinkArchivIfPossible() {
+void TArchivPanel::LinkOrForgetArchiv() {
     try {
         ArchivDaten = OpenAktArchivOrForgetAndAbort();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
@@ -246,8 +246,8 @@ void TArchivPanel::SetClubFilter(std::optional<int> clubNr) {
 
 // --- Order ---
 
-void TArchivPanel::HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
-                               bool& handled) {
+void TArchivPanel::SortByClickedColumn(TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                                       bool& handled) {
     const bool isGridMode = IsOpen() && tvArchiv->Options.GridMode;
     handled = isGridMode || column.FieldName() == ArTeiln::Name;
     if (isGridMode) {

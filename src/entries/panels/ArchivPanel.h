@@ -34,7 +34,7 @@ public:
     TZNGrid* ArchivGrid;
     TZNGridView* tvArchiv;
 
-    void LinkArchivIfPossible(); // goes on without an archive that can't be opened
+    void LinkOrForgetArchiv(); // goes on without an archive that can't be opened
     bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 
@@ -56,7 +56,7 @@ private:
     void BuildMenue(QWidget* window);
     void BuildView();
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
-    void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
+    void SortByClickedColumn(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
     bool IsSearchMatchFocused();
     void ShowNotFound();

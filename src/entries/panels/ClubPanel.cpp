@@ -137,7 +137,7 @@ TClubDetails TClubPanel::Details() const {
 }
 
 // Returns whether the record was given another club while the panel showed a new club or none.
-bool TClubPanel::WasClubChosenInsteadOfNew(const QVariant& clubNr) const {
+bool TClubPanel::WasClubChosenMeanwhile(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
 }
@@ -150,7 +150,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
-    if (WasClubChosenInsteadOfNew(Details().ClubNr)) return Show(Record());
+    if (WasClubChosenMeanwhile(Details().ClubNr)) return Show(Record());
     // Another PC may have used the proposed number. So if the user has kept it, a number is
     // proposed again.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
@@ -168,7 +168,7 @@ void TClubPanel::Check() {
 
 void TClubPanel::Write(TTableCursor& clubDB, TTableCursor& adressDB) {
     if (IsClubRecord()) {
-        SaveClubAdressen(Record(), adressDB, Details().Adressen);
+        SaveAndLinkAdressen(Record(), adressDB, Details().Adressen);
     } else {
         SaveClub(clubDB, adressDB, Details());
     }

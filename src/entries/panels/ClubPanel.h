@@ -35,7 +35,7 @@ private:
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
     bool IsClubRecord() const;
-    bool WasClubChosenInsteadOfNew(const QVariant& clubNr) const;
+    bool WasClubChosenMeanwhile(const QVariant& clubNr) const;
     void ProposeClubNr(int wanted);
     TClubDetails Details() const;
     void Write(TTableCursor& clubDB, TTableCursor& adressDB);

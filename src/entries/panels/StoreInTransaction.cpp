@@ -23,7 +23,7 @@ void StoreInTransactionOrAbort(QWidget* owner, const std::vector<TTableCursor*>&
     }
 }
 
-void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB) {
+void DeleteWithAdressenOrAbort(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB) {
     // Refreshes the tables after a failure too, so that the user sees what another PC has changed.
     const auto refresh = qScopeGuard([&] {
         for (TKarteiTable* dataset : {&adressDB, &table}) {

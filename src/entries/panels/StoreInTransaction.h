@@ -9,4 +9,4 @@ void StoreInTransactionOrAbort(QWidget* owner, const std::vector<TTableCursor*>&
                                const std::function<void()>& store);
 // Deletes the table's current runner or club with its addresses in one transaction. Refreshes both
 // tables.
-void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB);
+void DeleteWithAdressenOrAbort(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB);

@@ -104,21 +104,22 @@ void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
 
 // --- Report and labels ---
 
-bool TQVRptMldClubAdressenForm::LocateAdresse(const TClubAdresse& adresse) {
+bool TQVRptMldClubAdressenForm::LocateAdresseAndClub(const TClubAdresse& adresse) {
     adressTyp_ = adresse.AdressTyp;
     return !adresse.ClubNr.isNull() && AdressDB.Locate(Adress::IdNr, adresse.IdNr) &&
            ClubDB.Locate(Club::ClubNr, adresse.ClubNr);
 }
 
 bool TQVRptMldClubAdressenForm::LocateRecord(int idNr) {
-    return LocateAdresse(adressen_.value(idNr));
+    return LocateAdresseAndClub(adressen_.value(idNr));
 }
 
 // Takes club and type from the row, since several clubs may have the same address.
 void TQVRptMldClubAdressenForm::WriteRecord(int idNr, TGridRecord row) {
-    if (LocateAdresse({.IdNr = idNr,
-                       .ClubNr = tvReportAuswahl->Value(row, Club::ClubNr),
-                       .AdressTyp = tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt()})) {
+    if (LocateAdresseAndClub(
+            {.IdNr = idNr,
+             .ClubNr = tvReportAuswahl->Value(row, Club::ClubNr),
+             .AdressTyp = tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt()})) {
         WriteLine(1, idNr);
     }
 }

@@ -30,7 +30,7 @@ private:
         int AdressTyp = 0;
     };
     // Makes the address and its club the current records.
-    bool LocateAdresse(const TClubAdresse& adresse);
+    bool LocateAdresseAndClub(const TClubAdresse& adresse);
     void DefineAuswahl();
 
     TKarteiTable& ClubDB;

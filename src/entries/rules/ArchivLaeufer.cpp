@@ -26,7 +26,7 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
     mietChip.SetValue(rentsIfWithoutChip && chipNr.IsNull());
 }
 
-bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {
+bool IsMietChipInArchiv(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {
     TTableCursor runners(arTeilnDB);
     runners.SetIndexName(chipSystem == TChipSystem::SportIdent ? ArTeiln::ByChipNr
                                                                : ArTeiln::ByChipNrDaze);

@@ -12,4 +12,4 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
 
 // Returns whether the card belongs to the archive's rented ones. Ignores the dataset's filter and
 // keeps its current record.
-bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);
+bool IsMietChipInArchiv(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);

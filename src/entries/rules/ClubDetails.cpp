@@ -117,12 +117,12 @@ void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& 
         clubDB.Edit();
     }
     SetTextsOrThrowIfChanged(clubDB, details.Club);
-    SaveClubAdressen(clubDB, adressDB, details.Adressen);
+    SaveAndLinkAdressen(clubDB, adressDB, details.Adressen);
     clubDB.Post();
 }
 
-void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
-                      const std::array<TFeldTexte, 3>& adressen) {
+void SaveAndLinkAdressen(TDataSet& clubDB, TTableCursor& adressDB,
+                         const std::array<TFeldTexte, 3>& adressen) {
     for (int k = 0; k < 3; ++k) {
         TField& link = clubDB.FieldByName(Club::AdressIdNr(k + 1));
         const QVariant idNr =

@@ -38,8 +38,8 @@ struct TClubDetails {
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details);
 void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& details);
 // clubDB must be editing the club.
-void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
-                      const std::array<TFeldTexte, 3>& adressen);
+void SaveAndLinkAdressen(TDataSet& clubDB, TTableCursor& adressDB,
+                         const std::array<TFeldTexte, 3>& adressen);
 
 // --- Class types ---
 

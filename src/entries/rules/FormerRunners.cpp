@@ -21,8 +21,8 @@ static TPersonalData PersonalDataOf(const TKarteiTable& runner) {
     return data;
 }
 
-static std::optional<TPersonalData> FindPersonalDataInClub(const TKarteiTable& teilnStDB,
-                                                           int clubNr) {
+static std::optional<TPersonalData> FindDataOfSameRunner(const TKarteiTable& teilnStDB,
+                                                         int clubNr) {
     const TRunnerIdentity typed(teilnStDB);
     if (typed.HasNoName() || clubNr <= VakantClubNr) return {};
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -59,7 +59,7 @@ bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub) {
 std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB, int clubNr) const {
     const QString key = TRunnerIdentity(teilnStDB).Key;
     if (key == TRunnerIdentity(TPersonKey::BeforeEdit(teilnStDB)).Key) return {};
-    const auto inClub = FindPersonalDataInClub(teilnStDB, clubNr);
+    const auto inClub = FindDataOfSameRunner(teilnStDB, clubNr);
     const auto overwritten = typedOver_.find({clubNr, key});
     return inClub || overwritten == typedOver_.end() ? inClub : overwritten->second;
 }

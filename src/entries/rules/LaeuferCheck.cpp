@@ -72,8 +72,8 @@ bool HasRunOnCard(int runner) {
 // If another runner has a run with this card, returns a translated text which says that the run
 // stays with that runner. Otherwise returns an empty text. Ignores teammates on earlier legs, who
 // have handed on the card.
-QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                             int chipNr) {
+QString OtherRunWithChipWarning(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                                int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
         teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     cards.SetFilter(FilterText(Chip::ChipNr, chipNr));
@@ -147,7 +147,8 @@ void CheckAndConfirmChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB,
     if (isChipNew)
         holder = FindConflictingChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, movesWithRunner);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
-    if (field.Value() != field.OldValue()) lines += OtherRunWithChipText(teilnStDB, chipDB, chipNr);
+    if (field.Value() != field.OldValue())
+        lines += OtherRunWithChipWarning(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
     const auto isAgreed = [&] {
         const QString text =

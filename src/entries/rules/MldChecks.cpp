@@ -22,12 +22,12 @@ public:
     explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }
 };
 
-int ToNr(const QVariant& value) {
+int NrOrMinusOne(const QVariant& value) {
     return value.isNull() ? -1 : value.toInt();
 }
 
 int NrOf(const TDataSet& table, const QString& field) {
-    return ToNr(table.FieldByName(field).Value());
+    return NrOrMinusOne(table.FieldByName(field).Value());
 }
 
 bool HasRecord(const TKarteiTable& table, const QString& field, int nr) {
@@ -65,7 +65,7 @@ bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
            });
 }
 
-bool HasAnyKategorie(const TKarteiTable& katDB) {
+bool HasKatBesidesReserve(const TKarteiTable& katDB) {
     TStoredTable kats(katDB);
     kats.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
     kats.SetFiltered(true);
@@ -77,7 +77,7 @@ const char* const KatCaption = "Kategorien";
 } // namespace
 
 int FormerNr(const TDataSet& table, const QString& field) {
-    return ToNr(table.FieldByName(field).OldValue());
+    return NrOrMinusOne(table.FieldByName(field).OldValue());
 }
 
 // --- Teams ---
@@ -105,13 +105,13 @@ void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
 
 // Returns whether the field must have a value. In a stored team it may stay empty, as after an
 // import.
-static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
+static bool IsValueRequired(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }
 
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
     const TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
-    if (!startNr.IsNull() || !NeedsValue(teilnDB, Teiln::StartNr)) return;
+    if (!startNr.IsNull() || !IsValueRequired(teilnDB, Teiln::StartNr)) return;
     if (!check.Confirm("Keine Startnummer eingetragen",
                        "Soll die Staffel ohne Startnummer gespeichert werden?")) {
         check.SetFehler(Teiln::StartNr, "Eingabe fehlt");
@@ -121,13 +121,13 @@ void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
                                  const TKarteiTable& katDB, const TKarteiTable& clubDB,
                                  bool checksStartNr, bool isClubNeu) {
-    if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasAnyKategorie(katDB)) {
+    if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasKatBesidesReserve(katDB)) {
         check.SetFehler(Teiln::KatNr, "Legen Sie zuerst eine Kategorie an: Esc, dann der Reiter "
                                       "Kategorien");
         check.CheckFehler();
     }
     check.CheckEingabe(teilnDB, Teiln::KatNr);
-    if (NeedsValue(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
+    if (IsValueRequired(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
     const bool isZusatz = IsZusatzChipTeam(teilnDB);
     const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
@@ -276,8 +276,8 @@ void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool MustAdjustTeamsOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                            const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
+bool ConfirmAdjustingTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                           const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;

@@ -60,8 +60,8 @@ void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
 // Call this before saving a class. If its number of legs or its legs with extra runners have
 // changed, asks whether to add and delete runners in its teams. Returns false if no team has to be
 // adjusted, and aborts if the user refuses.
-bool MustAdjustTeamsOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                            const TKarteiTable& teilnDB, const TUrWKDaten& wk);
+bool ConfirmAdjustingTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                           const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns their new
 // fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

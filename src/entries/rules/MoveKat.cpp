@@ -11,7 +11,7 @@ int MoveAndAdjustTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable
         teams.Locate(Teiln::IdNr, team);
         teams.StoreValues(teams.FieldList(Teiln::KatNr), {katNrNach});
     }
-    if (!moved.empty()) staffeln.AdjustAllTeamsToKat(katDB);
+    if (!moved.empty()) staffeln.AdjustTeamsOfKat(katDB);
     return static_cast<int>(moved.size());
 }
 

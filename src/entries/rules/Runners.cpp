@@ -33,7 +33,7 @@ TRunnerIdentity::TRunnerIdentity(TRecordReader& record)
 
 // Returns whether the words differ only in one place, and by at most a third of their letters:
 // "Meier" and "Maier".
-static bool IsMisspelt(const QString& word, const QString& other) {
+static bool DifferInFewLetters(const QString& word, const QString& other) {
     const auto [shorter, longer] = std::minmax({word.size(), other.size()});
     const qsizetype same = std::ranges::mismatch(word, other).in1 - word.begin();
     qsizetype behind = 0;
@@ -44,19 +44,20 @@ static bool IsMisspelt(const QString& word, const QString& other) {
 }
 
 // Returns the words that only one of the two names has.
-static std::pair<QStringList, QStringList> Differences(const QString& key, const QString& other) {
+static std::pair<QStringList, QStringList> UnmatchedWords(const QString& key,
+                                                          const QString& other) {
     QStringList words = key.split(' '), others = other.split(' ');
     words.removeIf([&](const QString& word) { return others.removeOne(word); });
     return {words, others};
 }
 
 bool AreNamesSimilar(const QString& key, const QString& other) {
-    auto [words, others] = Differences(key, other);
+    auto [words, others] = UnmatchedWords(key, other);
     if (words.size() > others.size()) std::swap(words, others);
     return std::ranges::all_of(words, [&](const QString& word) {
         return std::ranges::any_of(others, [&](const QString& otherWord) {
             return otherWord.startsWith(word) || word.startsWith(otherWord) ||
-                   IsMisspelt(word, otherWord);
+                   DifferInFewLetters(word, otherWord);
         });
     });
 }
@@ -72,29 +73,29 @@ static bool HaveDifferentIds(const TRunnerIdentity& a, const TRunnerIdentity& b)
     return areOthers(a.DBIdNr, b.DBIdNr) || areOthers(a.IOFIdNr, b.IOFIdNr);
 }
 
-static bool HaveSameIdNr(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+static bool HaveCommonId(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return IsSameId(a.DBIdNr, b.DBIdNr) || IsSameId(a.IOFIdNr, b.IOFIdNr);
 }
 
 // If the ids differ, the same card isn't enough: two relatives may have exchanged their legs, while
 // the cards stayed entered as before.
-bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+bool AreSameByIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
-    return HaveSameIdNr(a, b) || (isSameCard && !HaveDifferentIds(a, b));
+    return HaveCommonId(a, b) || (isSameCard && !HaveDifferentIds(a, b));
 }
 
 static bool ContainsVornameOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const QString vorname = RunnerKey({}, b.Vorname);
-    return !vorname.isEmpty() && Differences(vorname, a.Key).first.isEmpty();
+    return !vorname.isEmpty() && UnmatchedWords(vorname, a.Key).first.isEmpty();
 }
 
 TLikeness LikenessOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     if (a.HasNoName() || b.HasNoName()) return lkNone;
     if (a.Key == b.Key) return lkSameName;
     const auto isPart = [&] {
-        const bool isAny = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
-        return HaveSameIdNr(a, b) ? isAny : ContainsVornameOf(a, b) || ContainsVornameOf(b, a);
+        const bool isAny = UnmatchedWords(a.Key, b.Key).first.size() <= a.Key.count(' ');
+        return HaveCommonId(a, b) ? isAny : ContainsVornameOf(a, b) || ContainsVornameOf(b, a);
     };
-    if (HaveSameIdOrChip(a, b) && isPart()) return lkSameId;
+    if (AreSameByIdOrChip(a, b) && isPart()) return lkSameId;
     return !HaveDifferentIds(a, b) && AreNamesSimilar(a.Key, b.Key) ? lkSimilarName : lkNone;
 }

@@ -35,4 +35,4 @@ enum TLikeness {
     lkSameName,
 };
 TLikeness LikenessOf(const TRunnerIdentity& a, const TRunnerIdentity& b);
-bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b);
+bool AreSameByIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b);

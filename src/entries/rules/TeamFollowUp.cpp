@@ -95,7 +95,7 @@ void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB
             CopyKombisAndXtraPlaces(runners, team, FilterTeamAndReadKombis(runners, team), {});
         }
     }
-    RecheckCardsOfTeams(*katDB.Database(), moved);
+    RecheckTeamCardsAfterCommit(*katDB.Database(), moved);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
                          after = Count(plaetze)] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {

@@ -28,7 +28,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
 
 // Exchanges the read cards of two runners, and checks them again: a card that seemed to be only
 // tried out before the run may show a run on the other leg.
-void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
+void SwapAndRecheckCards(TStaffelTables& staffeln, int team,
+                         const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
     const int firstRunner = runnersByLeg.begin()->second,
               secondRunner = runnersByLeg.rbegin()->second;
@@ -41,7 +42,7 @@ void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int
             staffeln.Chip.StoreValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
         }
     }
-    RecheckCardsOfTeams(*staffeln.Teiln.Database(), {team});
+    RecheckTeamCardsAfterCommit(*staffeln.Teiln.Database(), {team});
 }
 
 } // namespace
@@ -65,7 +66,7 @@ int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB) {
     return lNr;
 }
 
-void AddXtra(TStaffelTables& staffeln, int mateIdNr, int lNr) {
+void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, mateIdNr)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -142,7 +143,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
     int lNr = place;
     while (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr + 1})) {
-        staffeln.MoveLaeufer(lNr++);
+        staffeln.ChangeLNrOfLaeufer(lNr++);
     }
     if (SplitLNr(lNr).XtraNr != 1) return;
     AppendUnpostedTeilnSt(runners, team, lNr);
@@ -176,7 +177,7 @@ bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
     const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
     if (withChips && leg != otherLeg)
-        SwapChipRecords(staffeln, team, {{leg, runner}, {otherLeg, other}});
+        SwapAndRecheckCards(staffeln, team, {{leg, runner}, {otherLeg, other}});
     return withChips;
 }
 

@@ -18,7 +18,7 @@ constexpr int MaxXtraPerTeam = 10;
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
 // gets none, and MoveToPlaceWithMapIfNeeded() finds one later.
-void AddXtra(TStaffelTables& staffeln, int mateIdNr, int lNr);
+void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
 // Call it after a name was entered in a free place. If the place has no map, moves the runner to a
 // free place of his leg that has one. Returns a message for the user, if any. Afterwards `runners`
 // shows only his team. Set hasLegResult if the leg has a result.

@@ -36,7 +36,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv = Named("Archiv", new TArchivPanel(this));
     spWorkBottom->Items->addWidget(Archiv);
     spWorkBottom->SetOpenedLimits(MinArchivHeight, QWIDGETSIZE_MAX);
-    PersistGridLayout(*Archiv->ArchivGrid);
+    EnableLayoutStorage(*Archiv->ArchivGrid);
     Archiv->miArchivOeffnen->OnClick = [this] {
         OpenArchiv(true);
         Archiv->fld_ArchivSuchen->setFocus();
@@ -45,7 +45,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreDefaultLayout(FormIniDateiName); };
 
-    fld_ArchivQuickLoad->OnClick = [this] { ApplyArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { ReloadArchivInChosenMode(); };
     for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
         box->OnClick = [this] {
             const TWaitCursor wait;
@@ -60,8 +60,8 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
 
 // --- Opening ---
 
-void TQVMldTeilnehmerForm::LinkArchivIfPossible() {
-    Archiv->LinkArchivIfPossible();
+void TQVMldTeilnehmerForm::LinkOrForgetArchiv() {
+    Archiv->LinkOrForgetArchiv();
     spWorkBottom->SetCaption(Archiv->Caption());
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
@@ -81,7 +81,7 @@ void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     Archiv->ShowRunners(fld_ArchivQuickLoad->isChecked());
 }
 
-void TQVMldTeilnehmerForm::ApplyArchivModus() {
+void TQVMldTeilnehmerForm::ReloadArchivInChosenMode() {
     if (!Archiv->IsOpen()) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] { ShowDefaultHint(); });

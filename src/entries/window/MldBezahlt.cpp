@@ -5,7 +5,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 
-TCents TQVMldTeilnehmerForm::ReadBezahlt() const {
+TCents TQVMldTeilnehmerForm::ComputeTeamBezahlt() const {
     if (!WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return 0;
     AktWK()->ReadWKCfgOrThrow(); // another PC may have changed the prices
     return StaffelRechnung(WorkDB.FieldByName(Teiln::IdNr).AsInteger(), *AktWK()).Bezahlt;
@@ -19,7 +19,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
         return MLText("Bezahlt: %1, vorher %2").arg(BetragText(paid), BetragText(before));
     }
     if (&table != &WorkDB || !table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
-    const TCents before = teamBezahlt_, paid = ReadBezahlt();
+    const TCents before = teamBezahlt_, paid = ComputeTeamBezahlt();
     if (paid == before) return {};
     if (before != 0) {
         return MLText(paid > before ? "Bezahlt: %1, vorher %2: %3 kassieren"

@@ -33,7 +33,7 @@ bool IsUntouched(IGridEditor* editor, const TField& field) {
 
 // --- The reader ---
 
-void TQVMldTeilnehmerForm::BuildChipSystem() {
+void TQVMldTeilnehmerForm::BuildChipSystemMenu() {
     const TControlImage chip{ImageModul().imlWorkMld, 5};
     miChipSystem = AddTitleItem("miChipSystem", "Chip-System",
                                 "Chip-System\\\\nStarten, Einstellungen", SettingsImage);
@@ -142,7 +142,7 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
 
 // Returns whether reading a card now would interrupt the user's typing. Choosing a runner isn't
 // typing, and neither is waiting in the column of the card number after typing a name.
-bool TQVMldTeilnehmerForm::WouldCardInterrupt() const {
+bool TQVMldTeilnehmerForm::WouldCardInterruptTyping() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
         return dynamic_cast<const QLineEdit*>(focusWidget()) && (Geaendert() || isAtWork);
@@ -164,8 +164,8 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     // get into the next runner's fields. The card reader gives no signal then, so people insert the
     // card again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
-    if (WouldCardInterrupt() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
-        !PrepareToFillLaeufer()) {
+    if (WouldCardInterruptTyping() || isChipBusy_ || PostPressed ||
+        QApplication::activeModalWidget() || !PrepareToFillLaeufer()) {
         return SystemBeep();
     }
     ChipReading.LetzteChipNr = cards.back().ChipNr;
@@ -179,7 +179,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     // now, typing is blocked until the user chooses a cell: he may still be typing for the former
     // text field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
-    if (wasInField && !isAtName) tvTeilnSt->SetTypingHeld();
+    if (wasInField && !isAtName) tvTeilnSt->SetTypingBlocked();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -231,7 +231,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (row >= tvWorkGridDB->RowCount()) return;
     tvWorkGridDB->FocusRow(row);
     FocusChipNr();
-    tvTeilnSt->SetTypingHeld(); // the user may still be typing names of the former team
+    tvTeilnSt->SetTypingBlocked(); // the user may still be typing names of the former team
 }
 
 // --- Searching ---

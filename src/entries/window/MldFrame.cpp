@@ -44,8 +44,8 @@ TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
     BuildClubView();
     BuildKatView();
     BuildArchiv();
-    BuildChipSystem();
-    BuildTeilnSt();
+    BuildChipSystemMenu();
+    BuildTeilnStControls();
     ConnectPanelEvents();
     ConnectRecordEvents();
     resize(FirstSize);

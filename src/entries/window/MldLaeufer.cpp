@@ -30,7 +30,7 @@ bool IsBeingEdited(const TDataSet& table) {
 
 // --- Controls ---
 
-void TQVMldTeilnehmerForm::BuildTeilnSt() {
+void TQVMldTeilnehmerForm::BuildTeilnStControls() {
     auto* rows = new QVBoxLayout;
     rows->setSpacing(0);
     BottomPanel->Items->addLayout(rows);
@@ -186,7 +186,8 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeilnSt() {
     chipRecordAction_ = CheckAndConfirmLaeufer(check, TeilnStDB, ChipDB, spalten, ChipReading,
                                                formerRunners_.Find(TeilnStDB, clubNr));
     SetMietChipIfConfirmed(check, TeilnStDB, ChipDB, [this](int chipNr) {
-        return Archiv->IsOpen() && IsMietChip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
+        return Archiv->IsOpen() &&
+               IsMietChipInArchiv(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
 }
 
@@ -298,7 +299,7 @@ void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {
-        return LaeuferBackTab(e, handled);
+        return BackTabToPreviousLaeufer(e, handled);
     }
     if ((e.modifiers() & ~Qt::KeypadModifier) || (!isTab && !IsEnter(e))) return;
     const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
@@ -314,12 +315,12 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
         return tvTeilnSt->FocusCell(next, &tvTeilnSt->Column(TeilnSt::Name));
     }
     if (Geaendert()) miPostClick();
-    tvWorkGridDB->AcknowledgeFocusedRecord();
+    tvWorkGridDB->MarkFocusedRecordAsSeen();
     FocusWorkGrid();
 }
 
 // Shift+Tab in the first column moves to the last column of the previous runner.
-void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
+void TQVMldTeilnehmerForm::BackTabToPreviousLaeufer(const QKeyEvent& e, bool& handled) {
     if (e.modifiers() != Qt::ShiftModifier || tvTeilnSt->FocusedRow() < 1) return;
     const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
     const auto first = std::ranges::find_if(columns, &TZNGridColumn::Focusing);

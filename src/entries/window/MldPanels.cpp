@@ -56,7 +56,7 @@ void TQVMldTeilnehmerForm::BeginNewClubIfConfirmed(const QString& name) {
     // Finds a club whose name has the same beginning, since most typing errors come later.
     TGridRecord similar = TGridRecord::None;
     for (qsizetype n = name.size(); n > 2 && similar == TGridRecord::None; --n) {
-        similar = clubs.FindText(name.left(n));
+        similar = clubs.FindByBeginning(name.left(n));
     }
     QString question = name + '\n' + MLText("Soll dieser Verein neu angelegt werden?");
     if (similar != TGridRecord::None) {

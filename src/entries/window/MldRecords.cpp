@@ -47,7 +47,7 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
         if (teamBezahlt_ != 0 && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return;
         // Only a hint uses this amount, so a failure shows no message.
-        (void)RunUnattended(LockWait, [this] { teamBezahlt_ = ReadBezahlt(); });
+        (void)RunUnattended(LockWait, [this] { teamBezahlt_ = ComputeTeamBezahlt(); });
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
     ClClubDB.AfterEdit = [this](TDataSet&) {
@@ -93,8 +93,8 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     }
 }
 
-bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
-    return TBaseWorkForm::IsNewRecordEmpty() && !spClubDetails->IsGeaendert() &&
+bool TQVMldTeilnehmerForm::IsOnEmptyNewRecord() const {
+    return TBaseWorkForm::IsOnEmptyNewRecord() && !spClubDetails->IsGeaendert() &&
            !spClubDetails->IsNewRecord();
 }
 
@@ -102,7 +102,7 @@ bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
 // too often. If the focus has left the first column, he wants the proposed values.
 void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
-    if (!IsNewRecordEmpty() || !focused || focused != tvWorkGridDB->VisibleColumns().front())
+    if (!IsOnEmptyNewRecord() || !focused || focused != tvWorkGridDB->VisibleColumns().front())
         return;
     check.SetFehler(focused->FieldName(),
                     "Noch nichts eingegeben. Esc beendet die Neueingabe; Tab und dann Eingabe "
@@ -119,7 +119,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
-        ChargeForTakenVakantPlace();
+        SetFeeAndPaidForTakenPlace();
     const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !edited_.IsNrProposed);
     CheckTeilnAndClearVakantFee(check, WorkDB, KatDB, ClubDB, isNrTyped,
                                 spClubDetails->IsNewRecord());
@@ -176,13 +176,13 @@ void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckAndCompleteXtraFelder(check, KlKatDB);
-    const bool changesLaeufer = MustAdjustTeamsOrAbort(check, KlKatDB, WorkDB, *AktWK());
+    const bool changesLaeufer = ConfirmAdjustingTeams(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
     if (!changesLaeufer && fees.empty()) return;
     RunInTransactionOrAbort([&](TStaffelTables& staffeln) {
-        if (changesLaeufer) staffeln.AdjustAllTeamsToKat(KlKatDB);
+        if (changesLaeufer) staffeln.AdjustTeamsOfKat(KlKatDB);
         StoreStartgelder(staffeln.Teiln, fees);
     });
     WorkDB.Refresh();
@@ -204,7 +204,8 @@ void TQVMldTeilnehmerForm::RunInTransactionOrAbort(
     }
 }
 
-void TQVMldTeilnehmerForm::RunWithTeamFollowUp(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::RunWithFollowUpOrAbort(
+    const std::function<void(TStaffelTables&)>& change) {
     const TTeamFollowUp folgen(WorkDB);
     RunInTransactionOrAbort([&](TStaffelTables& staffeln) {
         change(staffeln);
@@ -214,7 +215,7 @@ void TQVMldTeilnehmerForm::RunWithTeamFollowUp(const std::function<void(TStaffel
 
 void TQVMldTeilnehmerForm::RemoveOrAbortIfChanged(
     const QVariant& team, const QString& seen, const std::function<void(TStaffelTables&)>& remove) {
-    RunWithTeamFollowUp([&](TStaffelTables& staffeln) {
+    RunWithFollowUpOrAbort([&](TStaffelTables& staffeln) {
         if (staffeln.LocateOrThrowIfChanged(team, seen)) remove(staffeln);
     });
 }
@@ -389,7 +390,7 @@ void TQVMldTeilnehmerForm::DeleteKat() {
     KlKatDB.FinishEditing();
     ConfirmDeletionOrAbort(KlKatDB);
     try {
-        DeleteKategorie(KlKatDB);
+        DeleteEmptyKat(KlKatDB);
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(this, error, KlKatDB.TableName());
         Abort();
@@ -402,6 +403,6 @@ void TQVMldTeilnehmerForm::DeleteKat() {
 void TQVMldTeilnehmerForm::DeleteClub() {
     ClClubDB.FinishEditing();
     ConfirmDeletionOrAbort(ClClubDB);
-    DeleteRecordAndAdressen(this, ClClubDB, AdressDB);
+    DeleteWithAdressenOrAbort(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);
 }

@@ -43,7 +43,7 @@ void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
 }
 
 // A team that takes a vacant place pays like any late entry. A fee that was typed stays.
-void TQVMldTeilnehmerForm::ChargeForTakenVakantPlace() {
+void TQVMldTeilnehmerForm::SetFeeAndPaidForTakenPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
         UpdateStartgeld();

@@ -121,7 +121,7 @@ void TQVMldTeilnehmerForm::ReadGridLayout() {
         if (panel) panel->ReadFromIni(FormIniDateiName);
     }
     const IniFile ini(FormIniDateiName);
-    if (!ini.SectionExists(spWorkBottom->objectName())) spWorkBottom->SetIsOpen(false);
+    if (!ini.SectionHasKeys(spWorkBottom->objectName())) spWorkBottom->SetIsOpen(false);
 }
 
 void TQVMldTeilnehmerForm::SaveGridLayout() {

@@ -14,7 +14,7 @@
 
 bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
     if (!CheckGeaendert()) return false;
-    AbortOnceIfReplaced(TeilnStDB);
+    AbortOnceIfRecordReplaced(TeilnStDB);
     if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != mustBeXtra) {
         SystemBeep();
         return false;
@@ -72,7 +72,8 @@ void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = UnusedXtraLNrOrReject(check, TeilnStDB);
-    ChangeLaeuferAndFocus(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
+    ChangeLaeuferAndFocus(
+        lNr, [=](TStaffelTables& staffeln) { AddXtraToTeamOf(staffeln, runner, lNr); });
 }
 
 void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
@@ -88,7 +89,7 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
 
 void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
-    AbortOnceIfReplaced(WorkDB);
+    AbortOnceIfRecordReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectZusatzChipTeamChange(check, WorkDB);
     CheckCanBecomeVakant(check, WorkDB, KatDB);
@@ -105,7 +106,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     }
     const auto show = qScopeGuard([this] {
         RefreshData();
-        tvTeilnSt->AcknowledgeFocusedRecord(); // the user knows that the place has new runners
+        tvTeilnSt->MarkFocusedRecordAsSeen(); // the user knows that the place has new runners
     });
     RemoveOrAbortIfChanged(team, seen, [this](TStaffelTables& staffeln) {
         TTableCursor kat(KatDB);

@@ -178,14 +178,14 @@ protected:
     // this, saving the team doesn't repeat the check.
     void CheckAndConfirmTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
-    bool IsNewRecordEmpty() const override;
+    bool IsOnEmptyNewRecord() const override;
     bool isTeilnChecked_ = false;
     void ConfirmKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Like RunInTransactionOrAbort(), but for a change that deletes teams or moves them to another
     // class. Also applies TTeamFollowUp.
-    void RunWithTeamFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
+    void RunWithFollowUpOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
     // changed the team: `seen` is the hash of the record that the user saw.
     void RemoveOrAbortIfChanged(const QVariant& team, const QString& seen,
@@ -218,7 +218,7 @@ protected:
     // --- Runners: MldLaeufer.cpp ---
     // Builds BottomPanel: menu bar, grid of runners and spAdresse. TeilnStDB becomes the window's
     // detail table.
-    void BuildTeilnSt();
+    void BuildTeilnStControls();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
     void ConnectLaeuferEvents();
@@ -231,7 +231,7 @@ protected:
     // discards it and moves to the runners of the team that was saved last.
     void SaveNewClubAndFocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
-    void LaeuferBackTab(const QKeyEvent& e, bool& handled);
+    void BackTabToPreviousLaeufer(const QKeyEvent& e, bool& handled);
     void TeilnStBeforePost();
     void CancelUnchangedLaeufer();
     void ReplaceIdsAndAdresse(const TPersonKey& former);
@@ -273,11 +273,11 @@ protected:
     void UpdateStartgeld();
     void AdjustStartgeldToKat(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
-    void ChargeForTakenVakantPlace(); // for a team that takes a vacant place
+    void SetFeeAndPaidForTakenPlace(); // for a team that takes a vacant place
 
     // --- What is paid: MldBezahlt.cpp ---
     // Returns what the focused team costs as it is stored, or 0 if the team isn't marked as paid.
-    TCents ReadBezahlt() const;
+    TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
     // What the focused team had paid when it got the focus. Edits don't change this value, since
@@ -311,10 +311,10 @@ protected:
 
     // --- Archive: MldArchiv.cpp ---
     void BuildArchiv();
-    void LinkArchivIfPossible();
+    void LinkOrForgetArchiv();
     void OpenArchiv(bool testSize);
     void CloseArchiv() { Archiv->Close(); }
-    void ApplyArchivModus();
+    void ReloadArchivInChosenMode();
     void SetArchivClubFilter();
     void EnableArchivControls();
     void FillLaeuferFromArchiv();
@@ -325,7 +325,7 @@ protected:
     bool usesArchivClubNrs_ = false;
 
     // --- Card reader: MldChips.cpp ---
-    void BuildChipSystem();
+    void BuildChipSystemMenu();
     void CreateChipTreiber();
     void UpdateChipDevices();
     void StartChipSystem();
@@ -336,7 +336,7 @@ protected:
     void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
     bool IsChipNrFocused() const;
-    bool WouldCardInterrupt() const; // returns whether a card would interrupt the user
+    bool WouldCardInterruptTyping() const; // returns whether a card would interrupt the user
     void SetGelesenenChip();
     void FocusNextLaeufer();
 

@@ -31,11 +31,11 @@ TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
     BuildMenu(AddControl<TZNMenuBar>(lists, "mnZuordnen")->Items);
     auto* const splitter = Named("ListSplitter", new TZNSplitter(Qt::Horizontal));
     lists->Items->addWidget(splitter, 1);
-    tvReserve = AddList(splitter, "tvReserve", "Chips auf Reserveplaetzen",
-                        {Col::StartNr, Col::ChipNr, Col::Ziel, Col::Punches, Col::LeseZeit});
-    tvLaeufer = AddList(splitter, "tvLaeufer", "Laeufer",
-                        {Col::StartNr, Col::LNr, Col::Name, Col::Vorname, Col::Staffel,
-                         Col::EnteredChipNr, Col::ChipNr, Col::Ziel, Col::NCKen, Col::Missing});
+    tvReserve = AddCardGrid(splitter, "tvReserve", "Chips auf Reserveplaetzen",
+                            {Col::StartNr, Col::ChipNr, Col::Ziel, Col::Punches, Col::LeseZeit});
+    tvLaeufer = AddCardGrid(splitter, "tvLaeufer", "Laeufer",
+                            {Col::StartNr, Col::LNr, Col::Name, Col::Vorname, Col::Staffel,
+                             Col::EnteredChipNr, Col::ChipNr, Col::Ziel, Col::NCKen, Col::Missing});
     splitter->setStretchFactor(1, 1);
     splitter->setSizes({ReserveWidth, FirstSize.width() - ReserveWidth});
     fld_Passt = AddControl<TZNTextPanel>(lists, "fld_Passt");
@@ -72,8 +72,9 @@ void TQVZielChipsZuordnenForm::BuildMenu(QBoxLayout* to) {
     to->addWidget(fld_Suchen, 0, Qt::AlignVCenter);
 }
 
-TZNGridView* TQVZielChipsZuordnenForm::AddList(QSplitter* to, const char* name,
-                                               const QString& caption, const QStringList& columns) {
+TZNGridView* TQVZielChipsZuordnenForm::AddCardGrid(QSplitter* to, const char* name,
+                                                   const QString& caption,
+                                                   const QStringList& columns) {
     auto* const panel = new TZNMenuPanel(Qt::Vertical);
     to->addWidget(panel);
     auto* const header = new TZNHeaderPanel;
@@ -211,7 +212,7 @@ void TQVZielChipsZuordnenForm::ConfirmAndRun(const QString& question, const TCom
     tables_.RunShowingErrors([&](TCardTables& db) {
         const TStoredCard stored = command(db, reserve.value_or(TListedCard{}), *runner);
         db.Refresh();
-        AssignTimeFromCard(db, stored);
+        AssignMeasuredTime(db, stored);
         WriteCardLines(ReportWriter, stored, db, Formats());
     });
     Guarded(TFinishLog::ApplyEntryChanges);

@@ -25,8 +25,8 @@ private:
         std::function<TStoredCard(TCardTables&, TListedCard reserve, TListedCard runner)>;
 
     void BuildMenu(QBoxLayout* to);
-    TZNGridView* AddList(QSplitter* to, const char* name, const QString& caption,
-                         const QStringList& columns);
+    TZNGridView* AddCardGrid(QSplitter* to, const char* name, const QString& caption,
+                             const QStringList& columns);
     void RefreshLists();
     void HandleFocusedCardChange();
     void ShowCourseFit(TListedCard reserve, TListedCard runner);

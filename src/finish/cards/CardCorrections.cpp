@@ -13,8 +13,7 @@ std::function<TRunAndReassignRadioPunches> RunAndReassignRadioPunches =
     [](const std::vector<TListedCard>&, const std::function<void()>& command) { command(); };
 
 template <class Command>
-static auto MoveCardsAndRadioPunches(const std::vector<TListedCard>& cards,
-                                     const Command& command) {
+static auto RunAndMoveRadioPunches(const std::vector<TListedCard>& cards, const Command& command) {
     decltype(command()) stored;
     RunAndReassignRadioPunches(cards, [&] { stored = command(); });
     return stored;
@@ -34,7 +33,7 @@ namespace {
 }
 
 // Makes the runner the current record. Throws if his card isn't the one that the user saw.
-std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& seen) {
+std::optional<TChipSatz> LocateUnchangedCardOrThrow(TCardTables& db, TListedCard& seen) {
     if (!LocateCardRunner(db, seen)) ThrowCardChanged();
     std::optional<TChipSatz> card = db.LocateAndLoadCard(seen.IdNr);
     if ((card ? card->ChipNr : 0) != seen.ChipNr) ThrowCardChanged();
@@ -44,8 +43,8 @@ std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& 
 
 // Throws if the runner isn't in the reserve class any more: the IdNr of a deleted reserve runner
 // may belong to somebody else now.
-TChipSatz LoadReserveCardOrThrow(TCardTables& db, TListedCard& seen) {
-    const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, seen);
+TChipSatz LocateReserveCardOrThrow(TCardTables& db, TListedCard& seen) {
+    const std::optional<TChipSatz> card = LocateUnchangedCardOrThrow(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
@@ -78,10 +77,10 @@ TStoredCard StoreCardInNewReserve(TCardTables& db, const TChipSatz& card, bool i
 TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz card = LoadReserveCardOrThrow(db, reserve);
+    const TChipSatz card = LocateReserveCardOrThrow(db, reserve);
     bool isRented = IsCardRented(db);
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
-    const std::optional<TChipSatz> former = LoadUnchangedCardOrThrow(db, runner);
+    const std::optional<TChipSatz> former = LocateUnchangedCardOrThrow(db, runner);
     if (former) {
         StoreCardInNewReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
@@ -98,8 +97,8 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
 TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz second = LoadReserveCardOrThrow(db, reserve);
-    LoadUnchangedCardOrThrow(db, runner);
+    const TChipSatz second = LocateReserveCardOrThrow(db, reserve);
+    LocateUnchangedCardOrThrow(db, runner);
     const TStoredCard stored = MergeSecondCard(db, runner.IdNr, second);
     transaction.Commit();
     return stored;
@@ -108,7 +107,7 @@ TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
 TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, runner);
+    const std::optional<TChipSatz> card = LocateUnchangedCardOrThrow(db, runner);
     if (!card) ThrowCardChanged();
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
     if (manualNCKen) StoreManualNCKen(db.TeilnSt, {});
@@ -157,20 +156,20 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
 } // namespace
 
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return MoveCardsAndRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
+    return RunAndMoveRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
 }
 
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return MoveCardsAndRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
+    return RunAndMoveRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
 }
 
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
-    return MoveCardsAndRadioPunches({runner}, [&] { return Unassign(db, runner); });
+    return RunAndMoveRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
 std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
                                      const TListedCard& second) {
-    return MoveCardsAndRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
+    return RunAndMoveRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {

@@ -103,7 +103,7 @@ void AssignChipNr(TCardTables& db, const TChipSatz& card) {
     db.TeilnSt.Post();
 }
 
-TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
+TStoredCard::TXtra PromoteBestXtraRunner(TCardTables& db) {
     const TXtraStatus status = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     return status == TXtraStatus::Counts         ? TStoredCard::xtCounts
            : status == TXtraStatus::DoesNotCount ? TStoredCard::xtDoesNotCount
@@ -138,7 +138,7 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     card.WriteToDB(db.Chip, false);
 
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
-    stored.Xtra = UpdateCountingRunner(db);
+    stored.Xtra = PromoteBestXtraRunner(db);
     stored.IdNr = db.IdNr();
     return stored;
 }
@@ -177,10 +177,10 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
 
 // Returns whether `former` is a borrower's run: it was read during the race, has enough controls,
 // and isn't the run that the owner has read now.
-bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
+bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     TChipSatz run = former;
     run.Sollposten.clear(); // the borrower's course isn't known
-    return !db.IsReserve() && !HasFewControls(run) && !IsSameRun(former, card) &&
+    return !db.IsReserve() && !HasTooFewPunchesForRun(run) && !IsSameRun(former, card) &&
            !IsContinuedRun(former, card) && !WasReadBeforeRace(db, former);
 }
 
@@ -204,7 +204,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         return stored;
     }
     if (!former || (!IsRepeat(*former, card) && !AddsOnlyStrayPunches(*former, card))) {
-        if (former && IsBorrowersRun(db, *former, card))
+        if (former && IsFormerRunOfBorrower(db, *former, card))
             StoreCard(db, CreateReserveRunner(db), *former);
         TChipSatz read = card;
         db.LocateOrThrow(idNr);
@@ -265,7 +265,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
-    stored.Xtra = UpdateCountingRunner(db);
+    stored.Xtra = PromoteBestXtraRunner(db);
     return stored;
 }
 

@@ -6,7 +6,7 @@
 #include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
-std::set<int> FindLogEntries(TKarteiTable& log, const char* index, int value) {
+std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value) {
     std::set<int> entries;
     log.SetIndexName(index);
     log.SetRange({value}, {value});
@@ -20,7 +20,7 @@ std::set<int> FindLogEntries(TKarteiTable& log, const char* index, int value) {
 // Makes the log entry with this run the current record. Returns its RecordIdNr, or 0 if there is
 // none. Ignores a later run on the same uncleared card.
 static int LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
-    for (const int recordIdNr : FindLogEntries(log, Chip::ByChipNr, card.ChipNr)) {
+    for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
         if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
             IsRepeat(entry, card)) {

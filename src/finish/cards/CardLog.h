@@ -16,7 +16,7 @@ constexpr int Notfall = -10; // read in the emergency mode
 } // namespace LogIdNr
 
 // Returns the RecordIdNr of each entry with this value in the index.
-std::set<int> FindLogEntries(TKarteiTable& log, const char* index, int value);
+std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value);
 
 // The runner of a stored card, to be written to the card's log entry.
 struct TLogEntryRunner {

@@ -210,7 +210,7 @@ bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);
     const QDateTime start = race.Nullzeit();
-    const bool isRaceTime = race.IsDuringRace(card.LeseZeit);
+    const bool isRaceTime = race.IsInRacePeriod(card.LeseZeit);
     const bool isSoonAfter =
         start.isValid() && card.LeseZeit >= start && card.LeseZeit < start.addDays(KnownWeekdays);
     if (!isRaceTime && !isSoonAfter) return false;

@@ -94,7 +94,7 @@ TOutcome TCardQueue::RecoverWaitingCards() {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
         log.Open();
-        std::set<int> entries = FindLogEntries(log, Chip::ByIdNr, LogIdNr::Waiting);
+        std::set<int> entries = FindLogRecordIdNrs(log, Chip::ByIdNr, LogIdNr::Waiting);
         for (const TWaiting& waiting : waiting_) entries.erase(waiting.RecordIdNr);
         for (const int recordIdNr : entries) {
             TChipSatz chip(wk_, recordIdNr);

@@ -35,14 +35,14 @@ static std::vector<int> RunnersWithReadCards(const TQVWKDaten& wk, const std::se
     return runners;
 }
 
-static void CorrectAndListChanged(const std::set<int>& teams, QStringList& changed) {
+static void CorrectResultsOfTeams(const std::set<int>& teams, QStringList& changed) {
     const std::vector<int> runners = RunnersWithReadCards(*AktWK(), teams);
     if (runners.empty()) return;
     TCardTables db(*AktWK());
     db.Refresh();
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatchSize);
-        for (const TCorrectedRunner& runner : RecheckAndCorrectCards(db, left.first(count))) {
+        for (const TCorrectedRunner& runner : CorrectResultsFromCards(db, left.first(count))) {
             db.LocateOrThrow(runner.CurrentIdNr);
             changed += QString("%1-%2 %3: %4")
                            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
@@ -58,7 +58,7 @@ void InstallCardRecheck() {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TFinishLog::ApplyEntryChanges(); // stores times that didn't fit the former start
-            CorrectAndListChanged(teams, texts);
+            CorrectResultsOfTeams(teams, texts);
         });
         if (!texts.isEmpty()) {
             const QString count = QString(" %1").arg(texts.size());

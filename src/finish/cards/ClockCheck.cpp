@@ -67,7 +67,7 @@ QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
     // the race a single card is enough, since it may change a result.
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);
-    const bool isRehearsal = !isOver && !race.IsDuringRace(card.LeseZeit);
+    const bool isRehearsal = !isOver && !race.IsInRacePeriod(card.LeseZeit);
     if (isOver ? !std::exchange(isRaceOverChecked_, true) && IsRaceOver(*AktWK(), card.LeseZeit)
                : isRehearsal && ++rehearsalCount_ == ManyCards) {
         lines += WrongDateText(*AktWK());

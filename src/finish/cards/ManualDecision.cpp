@@ -86,7 +86,7 @@ TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& te
     return change;
 }
 
-bool HasFewControls(const TChipSatz& card) {
+bool HasTooFewPunchesForRun(const TChipSatz& card) {
     constexpr int Fewest = 3;
     const int ziel = card.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0;
     if (card.Sollposten.isEmpty()) return card.Stempel.Count() + ziel < Fewest;
@@ -99,7 +99,7 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     const TRaceDay race(wk);
     const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
-    if (!race.IsDuringRace(card.LeseZeit)) {
+    if (!race.IsInRacePeriod(card.LeseZeit)) {
         return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
     }
     const int start = card.Start < Zeit::Keine ? card.Start : runner.KatStart;
@@ -109,7 +109,7 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     // A card that was read soon after the start only counts as a run if it has many controls.
     // Clocks differ, and the class may start later than entered.
     const bool isSoon = read < start + 15 * Zeit::Minute;
-    return read < start || ((isWaiting || isSoon) && HasFewControls(card));
+    return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
 }
 
 TStartState StartStateOf(const TRaceTeam& team, int leg) {

@@ -66,4 +66,4 @@ int FirstStart(const TQVWKDaten& wk); // of all classes
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Returns whether the card has less than half of the course or, if the course is unknown, less than
 // three punches.
-bool HasFewControls(const TChipSatz& card);
+bool HasTooFewPunchesForRun(const TChipSatz& card);

@@ -30,7 +30,7 @@ std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel) {
     return {};
 }
 
-void AssignTimeFromCard(TCardTables& db, const TStoredCard& card) {
+void AssignMeasuredTime(TCardTables& db, const TStoredCard& card) {
     const bool isRun = !card.IsReserve && !card.IsOutdated && !card.IsTrialReading;
     if (!isRun || card.ZielStempel >= Zeit::Keine || UsesZielStempel(db.WK.ChipOptions)) return;
     const std::optional<TChipSatz> read = db.LocateAndLoadCard(card.IdNr);
@@ -42,6 +42,6 @@ void AssignTimeFromCard(TCardTables& db, const TStoredCard& card) {
     }
     TFinishPunch punch{.ChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger()};
     read->GetAbsStempelZeitsc6(read->ZielStempel.CodeZeit, punch.CodeTag, punch.CodeZeit);
-    (void)RunUnattended(LockWait, [&] { TFinishLog::AssignTimeFromCard(punch); });
+    (void)RunUnattended(LockWait, [&] { TFinishLog::AssignTimeByCardPunch(punch); });
     db.Refresh();
 }

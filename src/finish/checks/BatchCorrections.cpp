@@ -58,7 +58,7 @@ std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& 
     return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
 }
 
-std::vector<TCorrectedRunner> RecheckAndCorrectCards(TCardTables& db, std::span<const int> idNrs) {
+std::vector<TCorrectedRunner> CorrectResultsFromCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);

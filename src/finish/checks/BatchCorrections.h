@@ -31,7 +31,7 @@ struct TCorrectedRunner {
     TRaceLauf Lauf;
 };
 // Each call is one transaction and returns the changed runners.
-std::vector<TCorrectedRunner> RecheckAndCorrectCards(TCardTables& db, std::span<const int> idNrs);
+std::vector<TCorrectedRunner> CorrectResultsFromCards(TCardTables& db, std::span<const int> idNrs);
 std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span<const int> idNrs,
                                                       int codeNr);
 

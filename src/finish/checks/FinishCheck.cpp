@@ -16,7 +16,7 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
       sightings_(wk, snapshot),
       race_(wk),
       now_(now),
-      isRaceTime_(race_.IsDuringRace(now)) {
+      isRaceTime_(race_.IsInRacePeriod(now)) {
     CollectUnknownCards();
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
@@ -114,7 +114,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     const TZielLaeufer* const mate =
         std::min(ziel, read) < latest ? FindUnseenPredecessor(laeufer) : nullptr;
     const int sentOff = mate ? Zeit::Keine : latest;
-    const bool isRaceTime = race_.IsDuringRace(laeufer.LeseZeit);
+    const bool isRaceTime = race_.IsInRacePeriod(laeufer.LeseZeit);
     // If the finish is before the runner's start, a teammate has run with his card.
     if (isRaceTime && laeufer.Leg() > 1 && !CanBeZielAfterStart(ziel, sentOff)) return false;
     const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
@@ -148,7 +148,7 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
 
 // Returns the stored start, or Zeit::Keine if it isn't a real handover: if the previous runner has
 // tried out his card before his own start, this time was stored as his finish.
-int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
+int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
@@ -166,7 +166,7 @@ int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     bool isZiel = false;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
         if (former->Ziel != laeufer.Start) continue;
-        if (IsFinished(*former)) return laeufer.Start;
+        if (HasSurelyFinished(*former)) return laeufer.Start;
         isZiel = true;
     }
     return isZiel ? Zeit::Keine : laeufer.Start;
@@ -218,9 +218,9 @@ const TZielLaeufer* TFinishCheck::FindUnseenPredecessor(const TZielLaeufer& laeu
 // when he could have started.
 int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
-    if (IsFinished(laeufer)) return laeufer.Ziel;
+    if (HasSurelyFinished(laeufer)) return laeufer.Ziel;
     if (IsCardReadAfterRun(laeufer)) return race_.SignedZeitAt(laeufer.LeseZeit);
-    if (WasSeenAtFinish(laeufer)) {
+    if (WasSurelySeenAtFinish(laeufer)) {
         return sightings_.FindSubstituteZiel(laeufer, LatestStartOf(laeufer)).value_or(Zeit::Keine);
     }
     const std::optional<TSighting> punch = FindUntimedZielStempel(laeufer);
@@ -239,7 +239,7 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
 
 // Returns whether the runner has surely finished. A finish time isn't enough: it may come from
 // trying out the card, or be a guess from when he passed the finish during his run.
-bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::HasSurelyFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
     if (assignedBy == TAssignedBy::Person || IsCardReadAfterRun(laeufer)) return true;
@@ -247,7 +247,7 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
            (laeufer.Leg() == 1 || laeufer.Ziel > LatestStartOf(laeufer));
 }
 
-auto TFinishCheck::FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const {
+auto TFinishCheck::LegFinishesBetween(const TZielLaeufer& laeufer, int from, int to) const {
     const auto at = [&](int zeit) {
         return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
     };
@@ -261,24 +261,24 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     constexpr int tolerance = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
     const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
-    if (counts && HasCloseRival(laeufer)) return true;
+    if (counts && MayBeSwappedWithRival(laeufer)) return true;
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
         // Clocks may be wrong, so a punch counts as at most MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
-        FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
+        LegFinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
 // Returns whether the runner's rank is doubtful, since he and a close rival may have changed places
 // before punching.
-bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::MayBeSwappedWithRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
     const auto closeFinishes =
-        FinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
+        LegFinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
     return std::ranges::any_of(closeFinishes, [&](const auto& finish) {
         const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
         if (!team->HasSlightlyDifferentTotal(*laeufer.Staffel)) return false;
@@ -289,7 +289,7 @@ bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
 }
 
 // Only a punch after the runner's start counts, and only if nobody else runs with his card.
-bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::WasSurelySeenAtFinish(const TZielLaeufer& laeufer) const {
     if (sightings_.HasSharedChip(laeufer) || !sightings_.FindSubstituteZiel(laeufer, Zeit::Keine)) {
         return false;
     }
@@ -325,7 +325,7 @@ std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeu
 }
 
 int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
-    return std::min(HandoverTimeOf(laeufer), MassStartOf(laeufer));
+    return std::min(HandoverStartOf(laeufer), MassStartOf(laeufer));
 }
 
 // If a class has no start time, the runners of the first leg may start at any time.
@@ -333,7 +333,7 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
     if (laeufer.Leg() == 1) return start >= Zeit::Keine;
-    return HandoverTimeOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
+    return HandoverStartOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
 }
 
 // Returns whether the runner may have started although no handover is known: a teammate who came
@@ -388,9 +388,10 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;
     }
-    if (IsFinished(laeufer)) return hasStart ? TFinishIssue::NoCard : TFinishIssue::NoStartTime;
+    if (HasSurelyFinished(laeufer))
+        return hasStart ? TFinishIssue::NoCard : TFinishIssue::NoStartTime;
     if (ncKen == Wertung::Aufgegeben) return TFinishIssue::NoCard;
-    if (WasSeenAtFinish(laeufer)) return TFinishIssue::NoFinishTime;
+    if (WasSurelySeenAtFinish(laeufer)) return TFinishIssue::NoFinishTime;
 
     const std::optional<TSighting> seen = FindLastSighting(laeufer);
     if (ncKen == Wertung::NichtAngetreten) {
@@ -432,7 +433,7 @@ void TFinishCheck::CollectUnknownCards() {
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
         if (!staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            const bool isOfRace = laeufer.IsChipRead && race_.IsDuringRace(laeufer.LeseZeit) &&
+            const bool isOfRace = laeufer.IsChipRead && race_.IsInRacePeriod(laeufer.LeseZeit) &&
                                   laeufer.LeseZeit > race_.MomentAt(firstStart);
             if (isOfRace && !entered.contains(laeufer.ChipNr)) unknownCards_.push_back(&laeufer);
         }

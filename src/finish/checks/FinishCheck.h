@@ -64,7 +64,7 @@ public:
     int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
 
     bool IsCardReadAfterRun(const TZielLaeufer& laeufer) const;
-    bool IsFinished(const TZielLaeufer& laeufer) const;
+    bool HasSurelyFinished(const TZielLaeufer& laeufer) const;
 
 private:
     TChipSatz* CardOf(const TZielLaeufer& laeufer) const;
@@ -73,7 +73,7 @@ private:
     void CollectPossibleHolders(TChipSatz& card);
 
     bool IsPast(int start) const;
-    int HandoverTimeOf(const TZielLaeufer& laeufer) const;
+    int HandoverStartOf(const TZielLaeufer& laeufer) const;
     int SureStartOf(const TZielLaeufer& laeufer) const;
     int LatestStartOf(const TZielLaeufer& laeufer) const;
     int ComputeLatestStart(const TZielLaeufer& laeufer) const;
@@ -84,10 +84,10 @@ private:
     bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     // Returns the finishes between these times in the runner's class and leg, including his own.
-    auto FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
+    auto LegFinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
-    bool HasCloseRival(const TZielLaeufer& laeufer) const;
-    bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
+    bool MayBeSwappedWithRival(const TZielLaeufer& laeufer) const;
+    bool WasSurelySeenAtFinish(const TZielLaeufer& laeufer) const;
 
     const TQVWKDaten& wk_;
     const TZielSnapshot& snapshot_;

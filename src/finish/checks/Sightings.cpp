@@ -47,7 +47,7 @@ TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot) : ra
     });
     for (const TLogRow& row : ziele) latestReadout_ = std::max(latestReadout_, row.Lesezeit);
     const QDateTime now = QDateTime::currentDateTime();
-    if (race_.IsDuringRace(now) || !latestReadout_.isValid()) latestReadout_ = now;
+    if (race_.IsInRacePeriod(now) || !latestReadout_.isValid()) latestReadout_ = now;
     AddLoggedZiele(wk, ziele);
     ReadStations(wk);
     ReadRadioPunches(wk);
@@ -87,7 +87,7 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
 // false: it is from another day, or a clock is wrong.
 void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();
+    const QDateTime latest = race_.IsInRacePeriod(now) ? now.addSecs(3600) : QDateTime();
     TTableCursor spPunchDB(wk.CreateWKTable(SpPunch::Table));
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
     spPunchDB.SetLocalReadSize(ReadAhead);
@@ -130,7 +130,7 @@ void TSightings::AddLoggedZiele(const TQVWKDaten& wk, const std::vector<TLogRow>
     }
 }
 
-std::vector<TLogRow> TSightings::LoggedZieleOf(const TZielLaeufer& laeufer) const {
+std::vector<TLogRow> TSightings::LogRowsOfZiel(const TZielLaeufer& laeufer) const {
     std::vector<TLogRow> ziele;
     const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
     for (auto row = begin; row != end; ++row) {
@@ -145,14 +145,14 @@ std::vector<TLogRow> TSightings::LoggedZieleOf(const TZielLaeufer& laeufer) cons
 }
 
 bool TSightings::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
-    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    const std::vector<TLogRow> ziele = LogRowsOfZiel(laeufer);
     return !ziele.empty() && std::ranges::none_of(ziele, [this](const TLogRow& ziel) {
         return IsOfRace(ziel.Lesezeit);
     });
 }
 
 TAssignedBy TSightings::ZielAssignedBy(const TZielLaeufer& laeufer) const {
-    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    const std::vector<TLogRow> ziele = LogRowsOfZiel(laeufer);
     if (!ziele.empty()) {
         return std::ranges::max(ziele, {}, &TLogRow::AssignedBy).AssignedBy();
     }
@@ -166,7 +166,7 @@ TAssignedBy TSightings::ZielAssignedBy(const TZielLaeufer& laeufer) const {
 
 bool TSightings::CanFinishesBeSwapped(const TZielLaeufer& laeufer,
                                       const TZielLaeufer& other) const {
-    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer), others = LoggedZieleOf(other);
+    const std::vector<TLogRow> ziele = LogRowsOfZiel(laeufer), others = LogRowsOfZiel(other);
     return std::ranges::any_of(ziele, [&](const TLogRow& ziel) {
         return std::ranges::any_of(others,
                                    [&](const TLogRow& row) { return ziel.CanBeSwappedWith(row); });

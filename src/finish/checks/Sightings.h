@@ -82,7 +82,7 @@ private:
     void ReadRadioPunches(const TQVWKDaten& wk);
     void AddLoggedZiele(const TQVWKDaten& wk, const std::vector<TLogRow>& ziele);
     bool IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const;
-    std::vector<TLogRow> LoggedZieleOf(const TZielLaeufer& laeufer) const;
+    std::vector<TLogRow> LogRowsOfZiel(const TZielLaeufer& laeufer) const;
     bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
     bool IsOfEarlierHolder(const TSighting& punch, const TZielLaeufer& laeufer) const;
 

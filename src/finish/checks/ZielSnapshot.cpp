@@ -9,7 +9,7 @@
 
 #include <QRegularExpression>
 
-std::vector<int> TZielStaffel::XtraLegs() const {
+std::vector<int> TZielStaffel::LegsWithXtra() const {
     std::vector<int> legs;
     for (int leg = 2; Kat && leg <= Kat->AnzL; ++leg) {
         if (Kat->HasXtra(leg)) legs.push_back(leg);

@@ -44,7 +44,7 @@ struct TZielStaffel : TRaceTeam {
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
 
-    std::vector<int> XtraLegs() const;
+    std::vector<int> LegsWithXtra() const;
 };
 
 class TZielSnapshot {

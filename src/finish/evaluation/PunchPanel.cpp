@@ -126,7 +126,7 @@ void TPunchPanel::InsertPunch() {
     });
 }
 
-void TPunchPanel::DeletePunch() {
+void TPunchPanel::RemovePunch() {
     ChangeRows([](TTeilnStempelList& rows, int row) {
         if (rows.empty() || (rows[row].IsPlaceholder() && rows[row].PNr > 0)) return false;
         rows.Delete(row);

@@ -33,7 +33,7 @@ public:
 
     // Commands for the focused row.
     void InsertPunch(); // above the focused row
-    void DeletePunch();
+    void RemovePunch();
     void CreditPunch(); // counts the missing control as punched, without a time
 
     // Focuses the first punch that lacks its code or time. Returns the column of the missing value,

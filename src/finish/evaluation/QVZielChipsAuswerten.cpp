@@ -163,7 +163,7 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
 
 // If the settings have changed, discards the typed values, since times may now have another
 // meaning.
-void TQVZielChipsAuswertenForm::AbortIfSettingsChanged() {
+void TQVZielChipsAuswertenForm::DiscardAndAbortIfSettingsChanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
         RefreshData();
@@ -189,7 +189,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         isStored = true;
     };
     while (!isStored) {
-        AbortIfSettingsChanged();
+        DiscardAndAbortIfSettingsChanged();
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);

@@ -18,7 +18,7 @@ public:
     void CheckupdateForm(); // reads all cards again, unless there are unsaved changes
 
     void miInsertClick() override { Punches->InsertPunch(); }
-    void miDeleteClick() override { Punches->DeletePunch(); }
+    void miDeleteClick() override { Punches->RemovePunch(); }
 
 protected:
     void InitForm() override;
@@ -40,7 +40,7 @@ private:
     void HandleFocusedCardChange();
     void ShowFocusedCard();
     bool TryShowFocusedCard();
-    void AbortIfSettingsChanged();
+    void DiscardAndAbortIfSettingsChanged();
 
     TCardTablesOfForm tables_{this};
     TShownTimeSettings shownSettings_; // the settings for the typed times

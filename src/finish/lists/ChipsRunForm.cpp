@@ -26,9 +26,9 @@ void TChipsRunForm::CloseTables() {
     TQVRptZielChipsBaseForm::CloseTables();
 }
 
-void TChipsRunForm::WriteRunStartLine(const QString& text, const QString& rest) {
-    WriteBetweenBlanks(RptMark::Bold + ("+++++ " + MLText(text) + ' ' +
-                                        TimeOfDayText(QDateTime::currentDateTime()) + rest));
+void TChipsRunForm::WriteBeginLine(const QString& text, const QString& rest) {
+    WriteBetweenBlankLines(RptMark::Bold + ("+++++ " + MLText(text) + ' ' +
+                                            TimeOfDayText(QDateTime::currentDateTime()) + rest));
 }
 
 void TChipsRunForm::WriteSelectedRecords() {
@@ -81,9 +81,9 @@ void TChipsRunForm::CorrectQueuedRunners() {
 }
 
 void TChipsRunForm::AfterWrite() {
-    WriteBetweenBlanks(IsCancelled ? MLText("+++ Aktion abgebrochen")
-                                   : MLText("+++ Anzahl korrigierte Teilnehmer:") + ' ' +
-                                         QString::number(Anz));
+    WriteBetweenBlankLines(IsCancelled ? MLText("+++ Aktion abgebrochen")
+                                       : MLText("+++ Anzahl korrigierte Teilnehmer:") + ' ' +
+                                             QString::number(Anz));
     ReportWriter.WriteLeer();
     Progressbar->setValue(Progressbar->maximum());
 }

@@ -22,7 +22,7 @@ protected:
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;
 
-    void WriteRunStartLine(const QString& text, const QString& rest = {}); // translates `text`
+    void WriteBeginLine(const QString& text, const QString& rest = {}); // translates `text`
     bool IsCancelled = false; // only the first and last line are written then
 
     void InitStatusLine() override;

@@ -17,7 +17,7 @@ TQVRptZielChipsForm::TQVRptZielChipsForm(QWidget* owner)
 void TQVRptZielChipsForm::BeforeWrite() {
     TQVRptZielChipsBaseForm::BeforeWrite();
     if (!fld_NurManuell->isChecked()) return;
-    WriteBetweenBlanks(RptMark::Bold + (" ***** " + MLText(NurManuell) + " ***** "));
+    WriteBetweenBlankLines(RptMark::Bold + (" ***** " + MLText(NurManuell) + " ***** "));
 }
 
 bool TQVRptZielChipsForm::AcceptChip() {

@@ -105,5 +105,5 @@ void TQVRptZielChipsBaseForm::WritePunchRows(const std::vector<TCell>& cells) {
 }
 
 void TQVRptZielChipsBaseForm::WriteHintIfNoChipsFound() {
-    if (!TeilnGefunden) WriteBetweenBlanks(" - " + MLText("Keine Chips gefunden") + " - ");
+    if (!TeilnGefunden) WriteBetweenBlankLines(" - " + MLText("Keine Chips gefunden") + " - ");
 }

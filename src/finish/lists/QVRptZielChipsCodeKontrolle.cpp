@@ -13,7 +13,7 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
     manuallyDecided_.clear();
     unchecked_.clear();
-    WriteRunStartLine("Start Code-Kontrolle:");
+    WriteBeginLine("Start Code-Kontrolle:");
 }
 
 bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& laeufer) {
@@ -32,7 +32,7 @@ bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& 
 
 std::vector<TCorrectedRunner>
 TQVRptZielChipsCodeKontrolleForm::CorrectRunners(TCardTables& db, std::span<const int> idNrs) {
-    return RecheckAndCorrectCards(db, idNrs);
+    return CorrectResultsFromCards(db, idNrs);
 }
 
 void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {
@@ -44,6 +44,6 @@ void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {
 void TQVRptZielChipsCodeKontrolleForm::WriteRunners(const char* title,
                                                     const std::vector<int>& idNrs) {
     if (idNrs.empty()) return;
-    WriteBetweenBlanks(MLText(title));
+    WriteBetweenBlankLines(MLText(title));
     for (const int idNr : idNrs) WriteTeilnZeile(*Snapshot().FindLaeufer(idNr));
 }

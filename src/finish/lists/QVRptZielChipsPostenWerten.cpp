@@ -23,9 +23,9 @@ void TQVRptZielChipsPostenWertenForm::RefreshReport() {
 
 void TQVRptZielChipsPostenWertenForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
-    WriteRunStartLine("Start Posten werten:",
-                      IsCancelled ? QString()
-                                  : QString("  %1 %2").arg(MLText("Posten")).arg(InsCodeNr));
+    WriteBeginLine("Start Posten werten:",
+                   IsCancelled ? QString()
+                               : QString("  %1 %2").arg(MLText("Posten")).arg(InsCodeNr));
 }
 
 bool TQVRptZielChipsPostenWertenForm::InspectForCorrection(const TZielLaeufer&) {

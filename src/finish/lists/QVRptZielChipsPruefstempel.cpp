@@ -66,5 +66,5 @@ void TQVRptZielChipsPruefStempelForm::ProcessLaeufer(const TZielLaeufer& laeufer
 }
 
 void TQVRptZielChipsPruefStempelForm::AfterWrite() {
-    WriteBetweenBlanks(MLText("+++ Anzahl Chips:") + ' ' + QString::number(Anz));
+    WriteBetweenBlankLines(MLText("+++ Anzahl Chips:") + ' ' + QString::number(Anz));
 }

@@ -8,5 +8,5 @@ TQVRptZielReportsBaseForm::TQVRptZielReportsBaseForm(QWidget* owner, const char*
 }
 
 void TQVRptZielReportsBaseForm::AfterWrite() {
-    WriteBetweenBlanks(MLText("Anzahl ausgewaehlte Teilnehmer") + ":  " + fld_Anz->Caption());
+    WriteBetweenBlankLines(MLText("Anzahl ausgewaehlte Teilnehmer") + ":  " + fld_Anz->Caption());
 }

@@ -45,7 +45,7 @@ TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
 
 void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
-        for (const int leg : staffel.XtraLegs()) {
+        for (const int leg : staffel.LegsWithXtra()) {
             if (!MayHaveRunLeg(staffel, leg)) continue;
             AppendAuswahlRow({}, {{Ausw::IdNr, staffel.IdNr * KeysPerTeam + leg},
                                   {Ausw::StartNr, staffel.StartNr},
@@ -61,7 +61,7 @@ void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
 void TQVRptZielReportsXtraForm::WriteRecord(int key, TGridRecord) {
     const TZielStaffel* const staffel = Snapshot().FindStaffel(key / KeysPerTeam);
     const int leg = key % KeysPerTeam;
-    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) ||
+    if (!staffel || !std::ranges::count(staffel->LegsWithXtra(), leg) ||
         !MayHaveRunLeg(*staffel, leg)) {
         return;
     }

@@ -194,7 +194,7 @@ std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
     return ziel && ziel->IsSure == isSure ? ziel : std::nullopt;
 }
 
-bool TQVRptZielSIStationenNotStartedForm::SkipIfUncertain(const TZielLaeufer& laeufer) {
+bool TQVRptZielSIStationenNotStartedForm::CollectIfUncertain(const TZielLaeufer& laeufer) {
     if (FindStartEvidence(*check_, laeufer, false)) {
         doubtful_.push_back(&laeufer);
     } else if (check_->IsStartAhead(laeufer)) {
@@ -218,12 +218,12 @@ void TQVRptZielSIStationenNotStartedForm::ProcessLaeufer(const TZielLaeufer& lae
     // A runner with a finish has run, even if he has no leg time because a handover is missing.
     const bool isOpen = laeufer.NCKen() == Wertung::OK && laeufer.Ziel == Zeit::Keine;
     if (DoSetNotStartedReport ? !isOpen || stationPunchCount_ == 0 : !isMarked) return;
-    if (DoSetNotStartedReport && SkipIfUncertain(laeufer)) return;
+    if (DoSetNotStartedReport && CollectIfUncertain(laeufer)) return;
     WriteTeilnZeile(laeufer);
     TeilnListe.push_back(laeufer.IdNr);
 }
 
-void TQVRptZielSIStationenNotStartedForm::WriteSkippedRunners() {
+void TQVRptZielSIStationenNotStartedForm::WriteUncertainRunners() {
     const TSightingText seenText(*AktWK());
     if (!doubtful_.empty()) {
         WriteBoldLine(MLText("Nicht markiert, weil ein Stempel vielleicht von diesem Lauf ist:") +
@@ -255,7 +255,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
                    "Arten. Lesen Sie zuerst die Stationen aus."));
     }
     WriteBoldLine(MLText("Anzahl Teilnehmer") + ": " + QString::number(TeilnListe.size()));
-    WriteSkippedRunners();
+    WriteUncertainRunners();
 
     const TRunTexts& texts = RunTextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));

@@ -47,8 +47,8 @@ private:
     // Returns a punch that proves the runner's start or, if `isSure` is false, suggests it.
     std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,
                                                const TZielLaeufer& laeufer, bool isSure) const;
-    bool SkipIfUncertain(const TZielLaeufer& laeufer);
-    void WriteSkippedRunners();
+    bool CollectIfUncertain(const TZielLaeufer& laeufer);
+    void WriteUncertainRunners();
     void ChangeResultCodesOfListedRunners();
     void WriteBoldLine(const QString& text); // and a blank line below it
 

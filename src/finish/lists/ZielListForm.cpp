@@ -164,7 +164,7 @@ void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
     (void)Snapshot(); // read it first: if that fails, the rows stay as they are
-    tvReportAuswahl->UnsetAllSelectedIfPartial();
+    tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
     const bool areAllSelected = tvReportAuswahl->AllSelected;
     const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
     std::set<int> selected;
@@ -231,7 +231,7 @@ void TZielListForm::WriteHeading(const QString& text, const QString& rest) {
     ReportWriter.WriteLeer();
 }
 
-void TZielListForm::WriteBetweenBlanks(const QString& text) {
+void TZielListForm::WriteBetweenBlankLines(const QString& text) {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(text);
     ReportWriter.WriteLeer();

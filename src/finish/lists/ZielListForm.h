@@ -41,7 +41,7 @@ protected:
 
     // Writes a group's header and a blank line. Translates `text`, and appends `rest`.
     void WriteHeading(const QString& text, const QString& rest = {});
-    void WriteBetweenBlanks(const QString& text);
+    void WriteBetweenBlankLines(const QString& text);
     void WriteBlankLines(int count);
     static QString TimeOfDayText(const QDateTime& moment); // empty for an invalid moment
 

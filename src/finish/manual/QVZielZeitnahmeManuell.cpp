@@ -149,7 +149,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     }
     WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TPersonKey(TeilnStDB));
-    PrintFullTicketSheets();
+    PrintDueTicketSheets();
 }
 
 void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
@@ -251,8 +251,8 @@ void TQVZielZeitnahmeManuellForm::WriteOldResult() {
 
 // --- Tickets ---
 
-void TQVZielZeitnahmeManuellForm::PrintFullTicketSheets() {
-    const TOutcome outcome = Tickets.PrintFullSheets();
+void TQVZielZeitnahmeManuellForm::PrintDueTicketSheets() {
+    const TOutcome outcome = Tickets.PrintDueSheets();
     if (!outcome && !outcome.Error.isEmpty()) WriteMessage(ErrorMark + outcome.Error);
 }
 

@@ -36,7 +36,7 @@ private:
     void WriteOldResult();
     void WriteAffectedRunners(const TRaceLegs& legs, int leg);
     QString NameOnLeg(int leg); // of the runner who counts on this leg
-    void PrintFullTicketSheets();
+    void PrintDueTicketSheets();
 
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
     // The stored times before the user's entry is saved.

@@ -33,7 +33,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 
 // Returns whether the finish log has a time of this race. If not, the times are typed from paper
 // later, and missing times aren't reported.
-static bool HasMeasuredTimes(const TCardTables& db) {
+static bool HasTimesInFinishLog(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
     return std::ranges::any_of(TLogRow::ReadAll(log), [&](const TLogRow& row) {
@@ -79,7 +79,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     if (countsByPunch) return doubts;
     // Reports a missing or guessed finish time, since the runner still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
-    if (times.Ziel >= Zeit::Keine && (isByRadio || HasMeasuredTimes(db))) {
+    if (times.Ziel >= Zeit::Keine && (isByRadio || HasTimesInFinishLog(db))) {
         if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),

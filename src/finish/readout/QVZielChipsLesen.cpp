@@ -37,7 +37,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         // Stores the settings at once, so that tickets are printed as before after a crash.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
         FocusGrid(); // otherwise a stray key could change a setting
-        PrintFullTicketSheets();
+        PrintDueTicketSheets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreIncomingCards(true); });
@@ -145,7 +145,7 @@ void TQVZielChipsLesenForm::StoreIncomingCards(bool withRetries) {
     queue_->StoreWaitingCards(withRetries);
     UpdateLogError(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     ShowWaitingAndScheduleRetry();
-    TCardQueue::RunUnlessFolderHangs([this] { PrintFullTicketSheets(); });
+    TCardQueue::RunUnlessFolderHangs([this] { PrintDueTicketSheets(); });
 }
 
 void TQVZielChipsLesenForm::ShowWaitingAndScheduleRetry() {
@@ -172,7 +172,7 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     // Shows only the card's number until the runner is read, since the tables may have become
     // unreachable again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
-    AssignTimeFromCard(db, card);
+    AssignMeasuredTime(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Formats());
     const TTimeWarnings doubts = TimeWarnings(card, db, times);
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
@@ -263,11 +263,11 @@ void TQVZielChipsLesenForm::DoLabels() {
 }
 
 // Closes the tables at the end: open tables would keep the files of a broken connection open.
-void TQVZielChipsLesenForm::PrintFullTicketSheets() {
+void TQVZielChipsLesenForm::PrintDueTicketSheets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
         return; // the print dialog is still open
-    const TOutcome outcome = Tickets.PrintFullSheetsUnattended();
+    const TOutcome outcome = Tickets.PrintDueSheetsUnattended();
     CloseTables();
     const QString error =
         outcome ? QString() : MLText("Schnellwertung nicht gedruckt:") + ' ' + outcome.Error;

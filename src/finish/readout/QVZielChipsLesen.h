@@ -60,7 +60,7 @@ private:
     void HandleNotfallCard(const TBaseControlCard& card);
     void UpdateLogError(const QString& error);
     void ShowWaitingAndScheduleRetry();
-    void PrintFullTicketSheets();
+    void PrintDueTicketSheets();
     void fld_NotfallModusClick();
 
     // The device: ChipsLesenDevice.cpp

@@ -86,7 +86,7 @@ void TChipLogForm::AddInsertSettings() {
     fld_InsertOnly->setChecked(true);
 }
 
-TInsertOptions TChipLogForm::InsertOptions() const {
+TInsertOptions TChipLogForm::ChosenInsertOptions() const {
     return {.Mode = ChosenMode().second,
             .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
             .IsDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
@@ -147,7 +147,7 @@ void TChipLogForm::AppendAuswahlRows() {
     IsNotfallLog = false;
     if (!LogDB.Active() || LogDB.IsEmpty()) return;
     const TChipHolders holders(*AktWK());
-    const bool keepsAssignment = InsertOptions().KeepsAssignment;
+    const bool keepsAssignment = ChosenInsertOptions().KeepsAssignment;
     for (TRecordReader entry(LogDB); entry.Next();) {
         if (entry[Chip::TbNr].toInt() != 1) continue;
         const int idNr = entry[Chip::IdNr].toInt(), chipNr = entry[Chip::ChipNr].toInt();
@@ -199,7 +199,7 @@ void TChipLogForm::LogCards(TMemoryCards& memory, const std::vector<int>& record
 // Inserts the cards in the order of reading, however the list is sorted. If a card was used on two
 // legs, this order decides which reading belongs to which leg.
 void TChipLogForm::WriteSelectedRecords() {
-    const TInsertOptions options = InsertOptions();
+    const TInsertOptions options = ChosenInsertOptions();
     const std::vector<int> selected = SelectedIdNrs();
     TMemoryCards memory(*AktWK());
     if (IsReaderMemory) LogCards(memory, selected);

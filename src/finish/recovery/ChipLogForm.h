@@ -17,7 +17,7 @@ protected:
     TChipLogForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
 
     void AddInsertSettings(); // to gb_Settings, after the window's own settings
-    virtual TInsertOptions InsertOptions() const;
+    virtual TInsertOptions ChosenInsertOptions() const;
 
     bool IsNotfallLog = false;   // the log has cards of the emergency mode
     bool IsReaderMemory = false; // the cards must be written to this PC's chip log first

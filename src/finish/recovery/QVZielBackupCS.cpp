@@ -38,7 +38,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
-void TQVZielBackupCSForm::EnsureDefaultLog(TKarteiTable& table) {
+void TQVZielBackupCSForm::EnsureAndLinkDefaultLog(TKarteiTable& table) {
     LinkTableToFolder(table, AktWK()->GetAktLogVerz());
     table.SetTableName(GetDateTimeStamp() + "_ChipLog");
     CreateChipLogDB(table.DatabaseName(), table.TableName());
@@ -180,13 +180,13 @@ void TQVZielBackupCSForm::WriteActionAborted() {
 
 // --- A run ---
 
-void TQVZielBackupCSForm::WriteRunBegin() {
+void TQVZielBackupCSForm::WriteImportBegin() {
     ShowStatusHint("Chips werden eingetragen...");
     WriteMessage(RptMark::Bold + MLText("Chips eintragen Beginn") + ": " + GetDateTimeText());
     WriteMessage(" ");
 }
 
-void TQVZielBackupCSForm::HandleRunEnd(bool isComplete) {
+void TQVZielBackupCSForm::HandleImportEnd(bool isComplete) {
     if (!isComplete) return;
     for (const int recordIdNr : SelectedIdNrs()) insertedCards_.insert(recordIdNr);
     hasNewCards_ = std::ssize(insertedCards_) < tvReportAuswahl->RecordCount();

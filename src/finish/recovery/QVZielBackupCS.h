@@ -19,7 +19,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void EnsureDefaultLog(TKarteiTable& table) override;
+    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;
@@ -27,8 +27,8 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
     bool ConfirmClear() override;
-    void WriteRunBegin() override;
-    void HandleRunEnd(bool isComplete) override;
+    void WriteImportBegin() override;
+    void HandleImportEnd(bool isComplete) override;
 
 private:
     void btn_ReadBackupClick();

@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::EnsureDefaultLog(TKarteiTable& table) {
+void TQVZielLogDateienForm::EnsureAndLinkDefaultLog(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 
@@ -35,8 +35,8 @@ void TQVZielLogDateienForm::miOpenNotfallDateiClick() {
     SwitchLog(log);
 }
 
-TInsertOptions TQVZielLogDateienForm::InsertOptions() const {
-    TInsertOptions options = TChipLogForm::InsertOptions();
+TInsertOptions TQVZielLogDateienForm::ChosenInsertOptions() const {
+    TInsertOptions options = TChipLogForm::ChosenInsertOptions();
     options.KeepsAssignment = fld_KeepAssign->isChecked();
     options.GuessesRunner = true;
     return options;

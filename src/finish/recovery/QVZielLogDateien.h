@@ -12,10 +12,10 @@ public:
     TZNButton* miOpenNotfallDatei;
 
 protected:
-    void EnsureDefaultLog(TKarteiTable& table) override;
-    void LinkReferenceLog(TKarteiTable& table) override { EnsureDefaultLog(table); }
+    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override { EnsureAndLinkDefaultLog(table); }
     void UpgradeLog(TKarteiTable& table) override;
-    TInsertOptions InsertOptions() const override;
+    TInsertOptions ChosenInsertOptions() const override;
     void WriteSettingLines() override;
 
 private:

@@ -134,7 +134,7 @@ void TOLChipSIStationenAuslesenForm::EnableControls() {
     if (canStop_) btn_Stop->setFocus();
 }
 
-void TOLChipSIStationenAuslesenForm::ShowProgressText(const QString& status) {
+void TOLChipSIStationenAuslesenForm::ShowTextAndProcessMessages(const QString& status) {
     pb_Status->SetStatusText(status);
     ProcessMessages();
 }
@@ -180,13 +180,13 @@ void TOLChipSIStationenAuslesenForm::ReadStationSettings() {
 }
 
 void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
-    if (message.As<TChipErrorMsg>()) return ClosePortAndShowError();
+    if (message.As<TChipErrorMsg>()) return ClosePortAndReportError();
     if (!message.As<TChipProgressMsg>()) return TBaseDlgForm::HandleMessage(message);
     pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
 }
 
 // If the station is unplugged, both port and next command report an error. Only the first is shown.
-void TOLChipSIStationenAuslesenForm::ClosePortAndShowError() {
+void TOLChipSIStationenAuslesenForm::ClosePortAndReportError() {
     if (std::exchange(hasFailed_, true)) return;
     const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
@@ -230,7 +230,7 @@ void TOLChipSIStationenAuslesenForm::CheckStation() {
 // Ends the reading although the device has reported no error. Shows `text` unless it is empty.
 void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
     ChipTreiber->LastErrorCode = ChipFehler::NoError;
-    ClosePortAndShowError();
+    ClosePortAndReportError();
     if (!text.isEmpty()) ShowFehler(this, text);
     Abort();
 }
@@ -287,11 +287,11 @@ void TOLChipSIStationenAuslesenForm::ReadAndStorePunches() {
     pb_Status->setRange(0, std::max(1, 2 * count));
     const auto showDone = [&](int done) {
         pb_Status->setValue(count + done);
-        ShowProgressText(CountText("Schreibe_CS", done));
+        ShowTextAndProcessMessages(CountText("Schreibe_CS", done));
     };
     try {
         const TStoredPunches stored =
-            StoreStationPunches(*SIPunchDB, *SIStationDB, IstPostenDaten, punches, showDone);
+            StoreStationAndPunches(*SIPunchDB, *SIStationDB, IstPostenDaten, punches, showDone);
         pb_Status->SetStatusText(MLText("Anzahl Stempel") + ' ' +
                                  CountText("Eingefuegt", stored.Inserted) + " / " +
                                  CountText("Korrigiert", stored.Updated));

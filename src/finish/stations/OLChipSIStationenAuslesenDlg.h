@@ -49,13 +49,13 @@ private:
     void SelectMSMode(char mode);
     void FillDeviceList();
     void EnableControls();
-    void ShowProgressText(const QString& status);
+    void ShowTextAndProcessMessages(const QString& status);
 
     // Opens the station and runs `work`. `isWorking` is true meanwhile. Returns false if `work` was
     // aborted.
     bool RunWithStation(bool& isWorking, const std::function<void()>& work);
     void ReadStationSettings();
-    void ClosePortAndShowError();
+    void ClosePortAndReportError();
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);

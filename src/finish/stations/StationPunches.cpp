@@ -112,10 +112,10 @@ TStationPunches ReadStationPunches(const TQVWKDaten& wk) {
     return punches;
 }
 
-TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
-                                   const TPostenDaten& station,
-                                   std::span<const TBaseOnlineStempel> punches,
-                                   const std::function<void(int done)>& onStep) {
+TStoredPunches StoreStationAndPunches(const TKarteiTable& siPunchDB,
+                                      const TKarteiTable& siStationDB, const TPostenDaten& station,
+                                      std::span<const TBaseOnlineStempel> punches,
+                                      const std::function<void(int done)>& onStep) {
     TTableCursor punchTable(siPunchDB), stationTable(siStationDB);
     punchTable.SetIndexName(SIPunch::ByChipNr);
     TStoredPunches stored;

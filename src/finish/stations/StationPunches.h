@@ -40,10 +40,10 @@ struct TStoredPunches {
 };
 // Stores a station's punches in batches. After each batch, calls onStep with the number of punches
 // stored so far. The two tables only name the files, and may be closed.
-TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
-                                   const TPostenDaten& station,
-                                   std::span<const TBaseOnlineStempel> punches,
-                                   const std::function<void(int done)>& onStep);
+TStoredPunches StoreStationAndPunches(const TKarteiTable& siPunchDB,
+                                      const TKarteiTable& siStationDB, const TPostenDaten& station,
+                                      std::span<const TBaseOnlineStempel> punches,
+                                      const std::function<void(int done)>& onStep);
 
 void UpdateWKZeiten(const TQVWKDaten& wk); // corrects stored times that are wrong
 // Deletes all of these punches or none. Ignores punches that are gone already.

@@ -24,8 +24,8 @@ constexpr std::chrono::milliseconds Patience = 10s; // how long closing the wind
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
 
-bool HasPrinter() {
-    const QStringList names = PrinterNames();
+bool HasPaperPrinter() {
+    const QStringList names = ReadPrinterNames();
     return std::ranges::any_of(names, [](const QString& name) { return name != PdfPrinterName; });
 }
 
@@ -50,7 +50,7 @@ TTicketQueue::TTicketQueue(TBaseReportForm& form, TBoundSettings& settings) : fo
         fld_SchnellwModusClick();
     };
     retryTimer_.setSingleShot(true);
-    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { SendSheetToPrinter(); });
+    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { StartSendingSheet(); });
 }
 
 TTicketMode TTicketQueue::Mode() const {
@@ -119,7 +119,7 @@ void TTicketQueue::Start() {
     // If there is no printer, ends the automatic mode. If only the print service doesn't answer,
     // lets the tickets wait in the queue.
     const QString& printer = form_.LabelLayout.Drucker;
-    if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
+    if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPaperPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
         fld_SchnellwModus->setCurrentIndex(
             int(mayComeBack ? TTicketMode::Queue : TTicketMode::None));
@@ -174,15 +174,15 @@ bool TTicketQueue::IsAutomaticSheetDue() const {
     return Mode() == TTicketMode::Automatic && SchnellwListe.size() >= std::max(1, AnzSchnellwAuto);
 }
 
-TOutcome TTicketQueue::PrintFullSheets() {
+TOutcome TTicketQueue::PrintDueSheets() {
     if (!IsAutomaticSheetDue()) return {};
-    if (hasFailed_) return PrintFullSheetsUnattended();
+    if (hasFailed_) return PrintDueSheetsUnattended();
     TOutcome outcome;
     outcome.Ok = PrintSheets(true);
     return outcome;
 }
 
-TOutcome TTicketQueue::PrintFullSheetsUnattended() {
+TOutcome TTicketQueue::PrintDueSheetsUnattended() {
     if (!IsAutomaticSheetDue()) return {};
     bool isPrinted = false;
     TOutcome outcome = RunUnattended(LockWait, [&] { isPrinted = PrintSheets(true); });
@@ -209,7 +209,7 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
         while (onlyFullSheets ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())
             PrintOrPrepareSheet();
     });
-    if (!retryTimer_.isActive()) SendSheetToPrinter();
+    if (!retryTimer_.isActive()) StartSendingSheet();
     ShowCount();
     return !hasFailed_;
 }
@@ -249,7 +249,7 @@ void TTicketQueue::PrintOrPrepareSheet() {
 
 // --- Handing over ---
 
-void TTicketQueue::SendSheetToPrinter() {
+void TTicketQueue::StartSendingSheet() {
     if (isSendingSheet_ || sheets_.empty()) return;
     isSendingSheet_ = true;
     auto* const worker = new TDetachedWorker(sheets_.front().Job);
@@ -275,7 +275,7 @@ void TTicketQueue::HandleSheetSent(const std::exception_ptr& error) {
     reportedError_.clear();
     sheets_.pop_front();
     ShowCount();
-    SendSheetToPrinter();
+    StartSendingSheet();
 }
 
 void TTicketQueue::ReportPrintError(const QString& text) {

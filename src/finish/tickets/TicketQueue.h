@@ -8,7 +8,7 @@
 //     void AfterVisible() override { Tickets.Start(); }
 //     void DoLabels() override { Tickets.Print(); }
 //     void CloseQuery(bool& canClose) override { canClose = Tickets.AskAndPrintOrDiscard(); }
-//     … Tickets.Add(idNr, laeufer); Tickets.PrintFullSheets();   // after each result
+//     … Tickets.Add(idNr, laeufer); Tickets.PrintDueSheets();   // after each result
 //
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
 // have the record when the ticket is printed.
@@ -54,8 +54,8 @@ public:
 
     // Prints the full sheets in the automatic mode. Shows a message only when composing a sheet
     // fails for the first time. Never throws.
-    TOutcome PrintFullSheets();
-    TOutcome PrintFullSheetsUnattended(); // never shows a message
+    TOutcome PrintDueSheets();
+    TOutcome PrintDueSheetsUnattended(); // never shows a message
 
     // Prints all tickets. Shows the print dialog the first time after the mode or layout has
     // changed. Shows a message if it fails, and never throws.
@@ -81,7 +81,7 @@ private:
     bool IsAutomaticSheetDue() const;
     bool PrintSheets(bool onlyFullSheets);
     void PrintOrPrepareSheet();
-    void SendSheetToPrinter();
+    void StartSendingSheet();
     void HandleSheetSent(const std::exception_ptr& error);
     void ReportPrintError(const QString& text);
     void AwaitPrinter(std::chrono::milliseconds limit);

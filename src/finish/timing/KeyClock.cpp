@@ -16,7 +16,7 @@ qint64 TKeyClock::AgeOfNextKey(quint64 timestamp, qint64 now) {
     return qRound64(difference - *offset_);
 }
 
-qint64 TClockSteps::TotalChange(qint64 now, qint64 uptime) {
+qint64 TClockSteps::UpdateTotalChange(qint64 now, qint64 uptime) {
     const qint64 start = now - uptime, step = start - start_.value_or(start);
     start_ = start;
     if (std::abs(step) >= LeastStep) sum_ += step;

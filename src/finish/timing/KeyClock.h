@@ -23,7 +23,7 @@ private:
 // corrections don't count.
 class TClockSteps {
 public:
-    qint64 TotalChange(qint64 now, qint64 uptime); // both in ms; uptime is SystemUptime()
+    qint64 UpdateTotalChange(qint64 now, qint64 uptime); // both in ms; uptime is SystemUptime()
 
 private:
     std::optional<qint64> start_; // when the system started, by its clock

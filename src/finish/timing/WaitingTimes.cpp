@@ -116,7 +116,7 @@ void TWaitingTimes::UpdateDiskCopy() noexcept {
     if (!outcome) qWarning().noquote() << outcome.Error;
 }
 
-void TWaitingTimes::Recover() noexcept {
+void TWaitingTimes::RecoverItemsFromDisk() noexcept {
     const TOutcome outcome = RunUnattended(LockWait, [this] {
         TKarteiTable entries;
         if (!OpenEntries(entries, false)) return;

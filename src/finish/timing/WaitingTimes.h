@@ -1,7 +1,7 @@
 // A list of times and punches that wait to be stored in the finish log. An item leaves the list
 // only after it is stored.
 //
-//     waiting.Recover(); // what a crash has left
+//     waiting.RecoverItemsFromDisk(); // what a crash has left
 //     waiting.Add(time);
 //     waiting.Store(log, stored);
 //
@@ -31,7 +31,7 @@ public:
     void UpdateDiskCopy() noexcept; // writes new items, and deletes stored ones
 
     // Adds the items on the disk, even those of another open window: the log stores no item twice.
-    void Recover() noexcept;
+    void RecoverItemsFromDisk() noexcept;
 
     // Tries to store each item once, oldest first. If a time can't be stored, all later items wait.
     // If a punch can't be stored, only the other punches wait. Rethrows the failure at the end.

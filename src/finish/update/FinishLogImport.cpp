@@ -64,7 +64,7 @@ void TFinishLogImport::ReadRows() {
 
 // Adds the team and leg of the card's owner to a row without a start number, and the runner's card
 // to any other row.
-void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
+void TFinishLogImport::CompleteRow(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
         const std::vector<TChipOwner> owners = teams_.FindChipOwners(row.ChipNr);
@@ -118,7 +118,7 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     TLogRow row = TLogRow::ReadFrom(notfallLogDB);
     const TLogRow* const found = FindStored(row);
     const bool isOfRace = race_.IsOfRace(row.Lesezeit);
-    CompleteRunner(row, isOfRace);
+    CompleteRow(row, isOfRace);
     if (found) {
         teams_.Read(found->StartNr);
         return {*found, ChangesRunnerOrFinish(*found, row) ? stChanged : stFound};

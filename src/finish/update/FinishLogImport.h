@@ -45,7 +45,7 @@ private:
     void ReadRows();
     void IndexRow(const TLogRow& row);
     const TLogRow* FindStored(const TLogRow& logRow) const;
-    void CompleteRunner(TLogRow& row, bool isOfRace);
+    void CompleteRow(TLogRow& row, bool isOfRace);
     bool KeepsStoredFinish(const TLogRow& row) const;
     bool ChangesRunnerOrFinish(const TLogRow& stored, const TLogRow& logRow);
     TImported ImportLogZeit(TDataSet& notfallLogDB);

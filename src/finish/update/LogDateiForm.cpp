@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    EnsureDefaultLog(LogDB);
+    EnsureAndLinkDefaultLog(LogDB);
     fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
 }
 
@@ -221,13 +221,13 @@ void TLogDateiForm::BeforeWrite() {
     ProgressBar->show();
 
     ReportWriter.WriteLeer();
-    WriteRunBegin();
+    WriteImportBegin();
     WriteMessage(MLText("Ausgewaehlte Chips") + ": " + fld_Anz->Caption());
     WriteSettingLines();
     WriteMessage(" ");
 }
 
-void TLogDateiForm::WriteRunBegin() {
+void TLogDateiForm::WriteImportBegin() {
     ShowStatusHint("Log-Datei wird eingelesen...");
     WriteMessage(RptMark::Bold + MLText("Log-Datei einlesen Beginn") + ": " + GetDateTimeText());
     WriteMessage(" ");
@@ -260,10 +260,10 @@ void TLogDateiForm::AfterRefresh() {
     ProgressBar->SetStatusText({});
     ProgressBar->hide();
     WriteAndResetCounts();
-    HandleRunEnd(LogDateiOK);
+    HandleImportEnd(LogDateiOK);
 }
 
-void TLogDateiForm::HandleRunEnd(bool isComplete) {
+void TLogDateiForm::HandleImportEnd(bool isComplete) {
     const QString outcome =
         isComplete ? "Log-Datei wurde eingelesen" : "Log-Datei einlesen wurde abgebrochen";
     WriteMessage(MLText("Log-Datei einlesen Ende") + ": " + GetDateTimeText());

@@ -36,7 +36,7 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void EnsureDefaultLog(TKarteiTable& table) = 0; // the log that is shown first
+    virtual void EnsureAndLinkDefaultLog(TKarteiTable& table) = 0; // the log that is shown first
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
     virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
@@ -47,8 +47,8 @@ protected:
 
     // Returns the selected records in the order of the log, however the list is sorted.
     std::vector<int> SelectedIdNrs() const;
-    virtual void WriteRunBegin();
-    virtual void HandleRunEnd(bool isComplete);
+    virtual void WriteImportBegin();
+    virtual void HandleImportEnd(bool isComplete);
     virtual void WriteSettingLines() {} // at the head of a protocol
     virtual void WriteAndResetCounts() {} // at the end of a protocol
     void StepProgress(int records);     // shows the protocol's new lines; processes events

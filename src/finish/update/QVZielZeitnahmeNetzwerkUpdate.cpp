@@ -29,7 +29,7 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
 };
 
 // Returns the number of the leg, with a star if the leg has extra runners.
-QString LogLegText(int lNr, bool hasXtras = false) {
+QString LegTextWithXtraStar(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);
 }
@@ -93,8 +93,8 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     view.NoDataText = "Keine Zeiten in der Log-Datei";
     SetUpLesezeitColumn();
     view.Column(FinishLog::LNr).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
-        text = LogLegText(view.Value(row, FinishLog::LNr).toInt(),
-                          view.Value(row, TeilnSt::Xtra).toBool());
+        text = LegTextWithXtraStar(view.Value(row, FinishLog::LNr).toInt(),
+                                   view.Value(row, TeilnSt::Xtra).toBool());
     };
     view.Column(FinishLog::FCode).Alignment = Qt::AlignLeft;
     view.Column(FinishLog::FCode).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
@@ -102,7 +102,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureAndLinkDefaultLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 
@@ -204,7 +204,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     }
     zeile.WriteFeld(fehler.isEmpty() ? MLText(state.Reason) : fehler, Feld::Text);
     zeile.WriteFeld(IntFeldToRptStr(row.StartNr), Feld::StartNr);
-    zeile.WriteFeld(LogLegText(row.LNr), Feld::LNr);
+    zeile.WriteFeld(LegTextWithXtraStar(row.LNr), Feld::LNr);
     zeile.WriteFeld(IntFeldToRptStr(row.ChipNr), Feld::ChipNr);
     zeile.WriteFeld(IntFeldToRptStr(row.CodeNr), Feld::Posten);
     zeile.WriteFeld(formats.ZeitText(row.Zeit), Feld::Zeit);

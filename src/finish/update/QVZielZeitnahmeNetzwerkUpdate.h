@@ -12,7 +12,7 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void EnsureDefaultLog(TKarteiTable& table) override;
+    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable& table) override;
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;

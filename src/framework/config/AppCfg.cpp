@@ -39,7 +39,7 @@ QString missingSettingsVerz;
 
 } // namespace
 
-QString MissingSettingsVerz() {
+QString SettingsVerzMissingAtStart() {
     return missingSettingsVerz;
 }
 
@@ -120,7 +120,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) {
         AppSettingsVerz = GetAppSettingsDefaultVerz();
-        for (const char* name : SubFolders) CreateProvisionalFolder(GetAppSettingsSubVerz(name));
+        for (const char* name : SubFolders) EnsureProvisionalFolder(GetAppSettingsSubVerz(name));
     }
     CheckAppSettingsSubFolders();
 
@@ -128,7 +128,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     const auto makeDefault = [](QString& folder, const QString& standard) {
         if (!folder.isEmpty()) return;
         folder = standard;
-        CreateProvisionalFolder(folder);
+        EnsureProvisionalFolder(folder);
     };
     makeDefault(aktDatenVerz, GetWKDefaultVerz());
     makeDefault(aktArchivDatenVerz, GetArchivDefaultVerz());

@@ -37,16 +37,16 @@ bool IsInChosenFolder(const QString& folder) {
 
 } // namespace
 
-bool CreateProvisionalFolder(const QString& folder) {
+bool EnsureProvisionalFolder(const QString& folder) {
     const QString path = QDir::cleanPath(folder);
     const QString parent = QFileInfo(path).path();
     if (QFileInfo(path).isDir()) return true;
-    if (parent == path || !CreateProvisionalFolder(parent) || !QDir().mkdir(path)) return false;
+    if (parent == path || !EnsureProvisionalFolder(parent) || !QDir().mkdir(path)) return false;
     offeredFolders += path;
     return true;
 }
 
-void DeleteUnchosenFolders() {
+void DeleteProvisionalFolders() {
     for (; !offeredFolders.isEmpty(); offeredFolders.removeLast()) {
         QDir folder(offeredFolders.last());
         if (IsInChosenFolder(folder.path())) continue;

@@ -12,12 +12,12 @@ QString VisibleFolderFor(const QString& folder);
 
 // Returns the chosen settings folder if it was missing when the program started, else an empty
 // text.
-QString MissingSettingsVerz();
+QString SettingsVerzMissingAtStart();
 
 // Creates a default folder and its parents, and returns false on failure. If the user then chooses
-// other folders, DeleteUnchosenFolders deletes the created folders that are empty.
-bool CreateProvisionalFolder(const QString& folder);
-void DeleteUnchosenFolders();
+// other folders, DeleteProvisionalFolders deletes the created folders that are empty.
+bool EnsureProvisionalFolder(const QString& folder);
+void DeleteProvisionalFolders();
 
 // Returns the folder of the shipped sample data, in the user's language.
 QString SamplesFolder();

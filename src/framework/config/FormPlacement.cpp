@@ -102,7 +102,7 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     return !form->isWindow() || IsFullyVisible(stored);
 }
 
-void MoveTemporarily(QWidget* form, const QRect& place) {
+void MoveFormWithoutSaving(QWidget* form, const QRect& place) {
     form->resize(place.size());
     form->move(place.topLeft());
     form->setProperty(AsidePlace, QRect(form->pos(), form->size()));

@@ -10,7 +10,7 @@ void FitOntoScreen(QWidget* window);
 
 // Moves a form for this time only: WriteFormPlacement stores the position only if the user changes
 // it.
-void MoveTemporarily(QWidget* form, const QRect& place);
+void MoveFormWithoutSaving(QWidget* form, const QRect& place);
 
 // Restores the stored position and makes the whole form visible. If hardly anything of it would be
 // visible, moves it to the upper left corner of the nearest screen or of its parent window. Returns

@@ -8,7 +8,7 @@ QString ProgramName() {
     return "Quarvelle";
 }
 
-QString GetProgCaption() {
+QString FullProgramName() {
     return QCoreApplication::applicationName() + ' ' + ProgramName();
 }
 

@@ -5,5 +5,5 @@
 #include <QString>
 
 QString ProgramName();    // "Quarvelle"
-QString GetProgCaption(); // "QV12 Quarvelle", in the head of every printed page
+QString FullProgramName(); // "QV12 Quarvelle", in the head of every printed page
 QDate GetBuildDate();     // of the running program

@@ -119,18 +119,18 @@ void TZNSubMenu::PopupFromPos(QPoint leftTop) {
     UpdateLayouts(this);
     const QSize size = sizeHint();
     const int lowest = std::max(0, parentWidget()->height() - size.height());
-    PlaceAndGrowWindow({leftTop.x(), std::min(leftTop.y(), lowest)});
+    PlaceAndGrowParent({leftTop.x(), std::min(leftTop.y(), lowest)});
     Show();
 }
 
 void TZNSubMenu::PlaceUnderItem() {
     UpdateLayouts(this);
-    PlaceAndGrowWindow(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
+    PlaceAndGrowParent(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
 // Moves the menu left if necessary. If the window is too low for the menu, the window grows, or
 // else the menu moves up.
-void TZNSubMenu::PlaceAndGrowWindow(QPoint leftTop) {
+void TZNSubMenu::PlaceAndGrowParent(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());
     const int height = hasHeightForWidth() ? heightForWidth(width) : sizeHint().height();
@@ -155,7 +155,7 @@ bool TZNSubMenu::Event(QEvent* e) {
         return true;
     }
     const bool handled = TZNStyledPanel::Event(e);
-    if (e->type() == QEvent::LayoutRequest && isVisible()) PlaceAndGrowWindow(pos());
+    if (e->type() == QEvent::LayoutRequest && isVisible()) PlaceAndGrowParent(pos());
     return handled;
 }
 

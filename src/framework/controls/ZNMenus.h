@@ -61,7 +61,7 @@ protected:
 private:
     friend class TZNMenuItem;
     void PlaceUnderItem();
-    void PlaceAndGrowWindow(QPoint leftTop);
+    void PlaceAndGrowParent(QPoint leftTop);
     void Show();
     bool Contains(const QWidget* control) const;
 

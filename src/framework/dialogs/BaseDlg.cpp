@@ -105,7 +105,7 @@ void TBaseDlgForm::Construct() {
         Creating = false;
         InitData();
         created_ = true;
-        CenterOnOwner();
+        FitSizeAndCenter();
     } catch (const EAbort&) {
         if (!boxes.HasSeen) ShowCreationError();
         throw;
@@ -148,13 +148,13 @@ void TBaseDlgForm::RestoreSize() {
     move(designed.topLeft());
 }
 
-QRect TBaseDlgForm::WorkArea() const {
+QRect TBaseDlgForm::AvailableScreenArea() const {
     return (Owner() && !isVisible() ? Owner() : this)->screen()->availableGeometry();
 }
 
 // Makes the dialog as large as its content needs. If the screen is too small, the content scrolls.
 void TBaseDlgForm::FitSize() {
-    const QSize room = WorkArea().size() - QSize(ScreenMargin, ScreenMargin);
+    const QSize room = AvailableScreenArea().size() - QSize(ScreenMargin, ScreenMargin);
     if (!scrolls_ && MainLayout->totalMinimumSize().height() > room.height())
         EnableContentScrolling();
 
@@ -189,7 +189,7 @@ void TBaseDlgForm::EnableContentScrolling() {
     box->setWidget(content_);
 }
 
-void TBaseDlgForm::CenterOnOwner() {
+void TBaseDlgForm::FitSizeAndCenter() {
     UpdateLayouts(this);
     FitSize();
     CenterDlgForm(this);
@@ -197,7 +197,7 @@ void TBaseDlgForm::CenterOnOwner() {
 }
 
 void TBaseDlgForm::MoveOntoScreen() {
-    const QRect screen = WorkArea();
+    const QRect screen = AvailableScreenArea();
     QRect place(pos(), size());
     place.moveBottom(std::min(place.bottom(), screen.bottom()));
     place.moveRight(std::min(place.right(), screen.right()));
@@ -209,7 +209,7 @@ void TBaseDlgForm::MoveOntoScreen() {
 void TBaseDlgForm::AlignWindow() {
     if (AlignedOK || !Owner()) return;
     AlignedOK = true;
-    CenterOnOwner(); // only for the size, which this function sets too
+    FitSizeAndCenter(); // only for the size, which this function sets too
     move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
     MoveOntoScreen();
 }
@@ -238,7 +238,7 @@ QString TBaseDlgForm::GetFormIniName() const {
 
 int TBaseDlgForm::ShowModal() {
     Layer = CreateDarkLayer(Owner(), IsDarkLayer);
-    if (!std::exchange(AlignedOK, true)) CenterOnOwner();
+    if (!std::exchange(AlignedOK, true)) FitSizeAndCenter();
     return TZNForm::ShowModal();
 }
 

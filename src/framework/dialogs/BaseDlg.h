@@ -118,10 +118,10 @@ private:
     void WriteFormSettings();
 
     void RestoreSize();
-    QRect WorkArea() const;
+    QRect AvailableScreenArea() const;
     void FitSize();
     void EnableContentScrolling();
-    void CenterOnOwner();
+    void FitSizeAndCenter();
     void MoveOntoScreen();
 
     TFormPtr<QWidget> Layer;

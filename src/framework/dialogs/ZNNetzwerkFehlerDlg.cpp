@@ -25,7 +25,7 @@ TZNNetzwerkFehlerForm::TZNNetzwerkFehlerForm(QWidget* owner) : TZNMessageDlgForm
     SetTexts("Netzwerk-Verbindung unterbrochen", "Die Netzwerk-Verbindung ist unterbrochen.");
     btn_OK->setText("Im Programm bleiben");
     btn_Cancel->setText("Programm abbrechen");
-    btn_Cancel->OnClick = [] { EndProcess(ExitCode); };
+    btn_Cancel->OnClick = [] { ExitWithoutCleanup(ExitCode); };
 
     AddLine("Zur Fehlerbehebung haben Sie zwei Moeglichkeiten:");
     AddHeading("Programm abbrechen");

@@ -47,7 +47,7 @@ bool TZNPathBar::CheckText() {
     return true;
 }
 
-QString TZNPathBar::TextError() const {
+QString TZNPathBar::InvalidTextMessage() const {
     return MLText(MissingFolderText(TypedPath()));
 }
 

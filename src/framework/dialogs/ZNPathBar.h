@@ -19,7 +19,7 @@ public:
 
 protected:
     bool CheckText() override;
-    QString TextError() const override;
+    QString InvalidTextMessage() const override;
     void PaintEvent(QPaintEvent* e) override;
     void MousePressEvent(QMouseEvent* e) override;
     void MouseMoveEvent(QMouseEvent* e) override;

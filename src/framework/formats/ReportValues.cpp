@@ -8,7 +8,7 @@
 
 namespace {
 
-qint64 ToInt(const QVariant& value) {
+qint64 RoundToInt(const QVariant& value) {
     return value.typeId() == QMetaType::Double
                ? static_cast<qint64>(std::nearbyint(value.toDouble())) // rounds halves to even
                : value.toLongLong();
@@ -35,7 +35,7 @@ QString AmountText(double value) {
 
 QString VarToRptIntStr(const QVariant& value, bool allowZero, bool withPlus, bool allowNegative) {
     if (value.isNull()) return {};
-    const qint64 number = ToInt(value);
+    const qint64 number = RoundToInt(value);
     if (number <= 0 && !allowZero) return {};
     if (number < 0 && !allowNegative) return {};
     return (withPlus && number > 0 ? "+" : "") + QString::number(number);
@@ -50,8 +50,8 @@ QString IntFeldToRptStrNull(const QVariant& value) {
 }
 
 QString Int2FeldToRptStrEx(const QVariant& value, bool mod100) {
-    if (value.isNull() || ToInt(value) < 0) return {};
-    const qint64 number = ToInt(value);
+    if (value.isNull() || RoundToInt(value) < 0) return {};
+    const qint64 number = RoundToInt(value);
     return QString::number(mod100 ? number % 100 : number).rightJustified(2, '0');
 }
 

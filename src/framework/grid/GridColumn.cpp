@@ -64,7 +64,7 @@ void TZNGridColumn::SetCaption(const QString& caption) {
 
 void TZNGridColumn::SetVisible(bool visible) {
     if (visible == visible_) return;
-    if (!visible && view_.FocusedColumn() == this) view_.CommitCell();
+    if (!visible && view_.FocusedColumn() == this) view_.CommitCellOrAbort();
     visible_ = visible;
     view_.ColumnsChanged();
     view_.EnsureFocusableColumn();

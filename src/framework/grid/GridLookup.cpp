@@ -40,8 +40,8 @@ protected:
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }
-    QString TextError() const override {
-        return properties_.UnknownText.isEmpty() ? TGridEdit::TextError()
+    QString InvalidTextMessage() const override {
+        return properties_.UnknownText.isEmpty() ? TGridEdit::InvalidTextMessage()
                                                  : MLText(properties_.UnknownText);
     }
 
@@ -74,27 +74,27 @@ private:
         const auto caret = static_cast<int>(begin.size());
         // Doesn't report this change, since TGridEdit::KeyPressEvent() reports the complete text
         // next.
-        ChangeByProgram([&] { setText(begin + text().mid(caret)); });
+        RunProgramChange([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }
 
     bool IsNewEntryAllowed(const QString& begin) const {
-        return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
+        return properties_.OnUnknown && properties_.FindByBeginning(begin) == TGridRecord::None;
     }
 
     // If the text isn't found, refreshes the list, since another PC may have added the entry.
-    TGridRecord FindText(const QString& text) {
-        const TGridRecord found = properties_.FindText(text);
+    TGridRecord FindByBeginning(const QString& text) {
+        const TGridRecord found = properties_.FindByBeginning(text);
         if (found != TGridRecord::None) return found;
         properties_.BeforeEdit();
-        return properties_.FindText(text);
+        return properties_.FindByBeginning(text);
     }
 
     // Returns the key of the typed text. If the list accepts new entries, the beginning of an entry
     // isn't enough.
     QVariant KeyOfText() {
         const QString typed = text().trimmed();
-        const TGridRecord found = FindText(typed);
+        const TGridRecord found = FindByBeginning(typed);
         const bool isEntry = found != TGridRecord::None &&
                              (!properties_.OnUnknown ||
                               properties_.Text(found).compare(typed, Qt::CaseInsensitive) == 0);
@@ -118,10 +118,10 @@ private:
 
     void CompleteToEntry(const QString& begin) {
         if (!TryBeginChange()) return;
-        const TGridRecord found = FindText(begin);
+        const TGridRecord found = FindByBeginning(begin);
         if (found == TGridRecord::None) {
             SystemBeep();
-            ChangeByProgram([&] { setText(begin); });
+            RunProgramChange([&] { setText(begin); });
             return OnEdited(false);
         }
         SetEditValue(properties_.Key(found));
@@ -211,7 +211,7 @@ TGridRecord TGridLookupProperties::Find(const QVariant& key) const {
     return recordByKey_.value(ValueAsText(key), TGridRecord::None);
 }
 
-TGridRecord TGridLookupProperties::FindText(const QString& text) const {
+TGridRecord TGridLookupProperties::FindByBeginning(const QString& text) const {
     TGridRecord first = TGridRecord::None;
     if (!dropDown_) return first;
     const TZNGridView& list = dropDown_->List();

@@ -37,7 +37,7 @@ public:
     // --- For the editor ---
     TGridRecord Find(const QVariant& key) const;
     // Returns the record with this text, or else the first that begins with it.
-    TGridRecord FindText(const QString& text) const;
+    TGridRecord FindByBeginning(const QString& text) const;
     QVariant Key(TGridRecord record) const;
     QString Text(TGridRecord record) const;
     TGridDropDown* DropDown() const;

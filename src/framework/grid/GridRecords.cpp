@@ -75,13 +75,13 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     for (int i = counted_; i < Count(); ++i) byBookmark_.insert(Bookmark(i), i);
     existingCount_ = Count();
     newRecord_ = -1;
-    CopyOwnStateFrom(before);
+    CopySelectionAndOwnValues(before);
     if (!keepsPlaces || !isSame) return;
     isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
 }
 
 // Copies the selection, and the values of columns without a field.
-void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
+void TGridRecords::CopySelectionAndOwnValues(const std::vector<TRecord>& before) {
     const bool hadSelected = std::exchange(selectedCount_, 0) > 0;
     if (!hadSelected && !hasOwnValues_) return;
     for (const TRecord& old : before) {
@@ -171,7 +171,7 @@ void TGridRecords::SetValue(int record, int column, const QVariant& value) {
     if (place >= fields_.size() || !fields_[place]) hasOwnValues_ = true;
 }
 
-void TGridRecords::DeleteColumn(int column) {
+void TGridRecords::RemoveColumn(int column) {
     UnfreezePositions();
     const auto place = static_cast<std::size_t>(column);
     for (int i = 0; i < Count(); ++i) {
@@ -182,7 +182,7 @@ void TGridRecords::DeleteColumn(int column) {
     if (place < fields_.size()) fields_.erase(fields_.begin() + column);
 }
 
-std::vector<int> TGridRecords::UpdateChangedColumns(int record) {
+std::vector<int> TGridRecords::CopyChangesFromDataSet(int record) {
     std::vector<int> changed;
     for (int column = 0; column < static_cast<int>(fields_.size()); ++column) {
         const TField* field = fields_[static_cast<std::size_t>(column)];

@@ -31,7 +31,7 @@ public:
     enum class TStored { AsShown, Changed, Gone };
     TStored CompareStored(int record, const std::vector<int>& columns) const;
     void SetValue(int record, int column, const QVariant& value);
-    void DeleteColumn(int column);
+    void RemoveColumn(int column);
 
     // The record that the dataset is inserting, or -1.
     int NewRecord() const { return newRecord_; }
@@ -39,7 +39,7 @@ public:
     void RemoveNewRecord();
     // Copies the values of the dataset's current record, including unsaved edits, to `record`.
     // Returns the columns whose value has changed.
-    std::vector<int> UpdateChangedColumns(int record);
+    std::vector<int> CopyChangesFromDataSet(int record);
 
     // --- Places. Records stay where they are until UnfreezePositions ---
 
@@ -78,7 +78,7 @@ private:
     bool CanRead() const;
     void SetBookmark(int record, const TBookmark& bookmark) const;
     void EnsureRead(int record) const;
-    void CopyOwnStateFrom(const std::vector<TRecord>& before);
+    void CopySelectionAndOwnValues(const std::vector<TRecord>& before);
     void RestorePositions(const std::vector<TRecord>& before, const std::vector<int>& sequence);
     void RestoreTypedRows(const std::vector<TRecord>& before, const std::vector<int>& sequence);
 

@@ -36,7 +36,7 @@ void TGridRows::Rebuild(int pinnedRecord, int newRecord) {
     if (!view_.Options.GridMode) Sort();
     // The new record is always in the last row, where the user expects it.
     if (newRecord >= 0) order_.push_back(newRecord);
-    orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordNumberCount()), -1);
+    orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordNumberLimit()), -1);
     for (std::size_t i = 0; i < order_.size(); ++i) orderIndexOf_[order_[i]] = static_cast<int>(i);
     BuildGroups();
     BuildRows();
@@ -64,7 +64,7 @@ void TGridRows::Sort() {
     for (const TZNGridColumn* column : sorted) {
         TSortColumn& keys = columns.emplace_back();
         keys.Descending = column && column->SortOrder() == soDescending;
-        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumberCount()));
+        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumberLimit()));
         for (const int record : order_) {
             keys.Keys[record] = column
                                     ? SortKeyOf(view_, *column, record)
@@ -85,7 +85,7 @@ void TGridRows::Sort() {
 QStringList TGridRows::DistinctTexts(const TZNGridColumn& column) const {
     std::vector<std::pair<TKeyPart, QString>> texts;
     QSet<QString> known;
-    for (int record = 0; record < view_.RecordNumberCount(); ++record) {
+    for (int record = 0; record < view_.RecordNumberLimit(); ++record) {
         const auto number = static_cast<TGridRecord>(record);
         if (!view_.Exists(number)) continue;
         const QString text = view_.DisplayText(number, column);

@@ -272,12 +272,12 @@ void TGridTable::updateGeometries() {
     if (arranging_) return;
     {
         const QScopedValueRollback arranging(arranging_, true);
-        Guarded([this] { Arrange(); });
+        Guarded([this] { ArrangeStripsAndScrollBars(); });
     }
     QAbstractItemView::updateGeometries();
 }
 
-void TGridTable::Arrange() {
+void TGridTable::ArrangeStripsAndScrollBars() {
     const int top = view_.Options.Header ? header_->Height() : 0;
     const int left = view_.Options.Indicator ? view_.IndicatorWidth() : 0;
     setViewportMargins(left, top, 0, BottomHeight());

@@ -52,7 +52,7 @@ public:
     void ShowInsertMarker(int row); // -1: no marker
 
     void CommitAndOpenFilterPopup(TZNGridColumn& column);
-    bool SelectFilterEntry(const QString& text);
+    bool SelectOnlyInOpenFilter(const QString& text);
 
     // Moves the keyboard focus from the closing editor to the table.
     void ReclaimFocusFromEditor();
@@ -92,7 +92,7 @@ private:
     // Layout
     int LineHeight() const;
     int BottomHeight() const;
-    void Arrange();
+    void ArrangeStripsAndScrollBars();
     void ArrangeStrips();
     TZNGridColumn* ColumnAt(QPoint place) const;
     bool ContainsControl(const QWidget* control) const;

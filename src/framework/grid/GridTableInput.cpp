@@ -34,7 +34,7 @@ bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
 // until the user chooses a row again.
 bool TGridTable::FocusClickedCellOrAbort(int row, TZNGridColumn* column) {
     TypingHold.End();
-    view_.AcknowledgeFocusedRecord();
+    view_.MarkFocusedRecordAsSeen();
     if (!TryFocusCell(row, column)) return false;
     if (view_.IsFocusedRecordUnseen())
         ShowRecordChangedAbort(&view_, view_.RecordText(view_.FocusedRecord()));
@@ -50,7 +50,7 @@ void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
-    if (isTab) view_.AcknowledgeFocusedRecord();
+    if (isTab) view_.MarkFocusedRecordAsSeen();
     // After a click, MousePressEvent() opens the editor.
     const bool isClick = e->reason() == Qt::MouseFocusReason;
     if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
@@ -190,7 +190,7 @@ bool TGridTable::ViewportEvent(QEvent* e) {
 void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
     bool handled = false;
-    view_.CommitRecord();
+    view_.CommitRecordOrAbort();
     view_.OnHeaderClick(column, modifiers, handled);
     if (handled || !view_.Options.ColumnSorting || !column.Sorting) return;
     const TGridSortOrder order = modifiers & Qt::ControlModifier     ? soNone
@@ -202,7 +202,7 @@ void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
 }
 
 void TGridTable::CommitAndOpenFilterPopup(TZNGridColumn& column) {
-    view_.CommitRecord();
+    view_.CommitRecordOrAbort();
     filterPopup_ = new TGridFilterPopup(view_, column, view_.rows_->DistinctTexts(column));
     const QRect head = header_->HeadRect(column);
     filterPopup_->move(header_->mapToGlobal(head.bottomLeft()));
@@ -211,7 +211,7 @@ void TGridTable::CommitAndOpenFilterPopup(TZNGridColumn& column) {
     view_.OnFilterPopup(column);
 }
 
-bool TGridTable::SelectFilterEntry(const QString& text) {
+bool TGridTable::SelectOnlyInOpenFilter(const QString& text) {
     return filterPopup_ && filterPopup_->isVisible() && filterPopup_->ChooseOnly(text);
 }
 
@@ -231,7 +231,7 @@ bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
     if (isEditor && e->type() == QEvent::MouseButtonPress) TypingHold.End();
     if (isEditor && e->type() == QEvent::InputMethod &&
-        TypingHold.TrackAndRejectIfHeld(*static_cast<QInputMethodEvent*>(e))) {
+        TypingHold.TrackAndRejectIfBlocked(*static_cast<QInputMethodEvent*>(e))) {
         return true;
     }
     if (isEditor && e->type() == QEvent::KeyPress) {
@@ -260,11 +260,11 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     // If typing is on hold, rejects the key before OnKeyDown, since the window may save the record
     // there.
-    if (IsAdvanceKey(*e) && TypingHold.TrackAndRejectIfHeld(*e)) return true;
+    if (IsAdvanceKey(*e) && TypingHold.TrackAndRejectIfBlocked(*e)) return true;
     bool handled = false;
     view_.OnKeyDown(e, handled);
     const bool searches = !view_.editing_->IsEditable() && !view_.IsEditingRecord();
-    if (handled || (!searches && TypingHold.TrackAndRejectIfHeld(*e))) return true;
+    if (handled || (!searches && TypingHold.TrackAndRejectIfBlocked(*e))) return true;
     if (inEditor) {
         ScrollToRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -274,7 +274,7 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
         // MoveFocusTo() has already decided whether the user has seen the values of a newly focused
         // row.
-        if (!hasFocusMoved_) view_.AcknowledgeFocusedRecord();
+        if (!hasFocusMoved_) view_.MarkFocusedRecordAsSeen();
         return true;
     }
     return HandleEditKey(*e, inEditor) || HandleRecordKey(*e) || (!inEditor && HandleTypingKey(e));
@@ -350,7 +350,7 @@ void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
     if (below < view_.RowCount()) return FocusAndSelectRow(below, pressed);
     TypingHold.BeginIfTypedInRow();
     if (!view_.Options.Appending || !view_.DataSet()) return;
-    view_.CommitRecord();
+    view_.CommitRecordOrAbort();
     view_.DataSet()->Append();
 }
 
@@ -415,7 +415,7 @@ bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
         return true;
     case Qt::Key_F2:
         TypingHold.End();
-        view_.AcknowledgeFocusedRecord();
+        view_.MarkFocusedRecordAsSeen();
         return view_.ShowEditor();
     case Qt::Key_Escape: {
         const bool isTyped = inEditor && view_.editing_->HasUncommittedInput();
@@ -432,7 +432,7 @@ bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
 bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
     const bool isCtrl = e.modifiers() == Qt::ControlModifier;
     if (e.key() == Qt::Key_Insert && !e.modifiers() && view_.Options.Inserting && view_.DataSet()) {
-        view_.CommitRecord();
+        view_.CommitRecordOrAbort();
         view_.DataSet()->Insert();
         return true;
     }

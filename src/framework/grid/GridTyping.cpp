@@ -1,10 +1,10 @@
 #include "framework/grid/GridTyping.h"
 
 void TGridTyping::SetEditValue(const QVariant& value) {
-    ChangeByProgram([&] { ShowEditValue(value); });
+    RunProgramChange([&] { ShowEditValue(value); });
 }
 
-void TGridTyping::ChangeByProgram(const std::function<void()>& change) {
+void TGridTyping::RunProgramChange(const std::function<void()>& change) {
     RunChangeAs(ByProgram, change);
 }
 
@@ -29,7 +29,7 @@ void TGridTyping::HandleTextChange() {
     if (changedBy_ == ByOthers) {
         const QString typed = Text();
         if (typed == text_) return;
-        ChangeByProgram([this] { SetText(text_); });
+        RunProgramChange([this] { SetText(text_); });
         PostCall(Widget(), [this, typed] { RunUserChangeIfAllowed([&] { SetText(typed); }); });
         return;
     }

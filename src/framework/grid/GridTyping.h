@@ -21,7 +21,7 @@ protected:
     void HandleTextChange(); // call it after every change of the text
     // Runs a change that the program makes, such as another format. Unlike a change by the user, it
     // doesn't need the grid's consent.
-    void ChangeByProgram(const std::function<void()>& change);
+    void RunProgramChange(const std::function<void()>& change);
     // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
     bool TryBeginChange();
     // Runs a change by the user if the grid agrees. The editor may be gone afterwards.
@@ -69,12 +69,12 @@ public:
 
     bool AcceptInput() override {
         bool isValid = false;
-        ChangeByProgram([&] { isValid = Edit::AcceptInput(); });
+        RunProgramChange([&] { isValid = Edit::AcceptInput(); });
         return isValid;
     }
     bool IsFormatFehler() override {
         bool isWrong = false;
-        ChangeByProgram([&] { isWrong = Edit::IsFormatFehler(); });
+        RunProgramChange([&] { isWrong = Edit::IsFormatFehler(); });
         return isWrong;
     }
 

@@ -16,23 +16,23 @@ bool IsAdvanceKey(const QKeyEvent& e) {
 }
 
 void TTypingHold::End() {
-    EndWithoutMaster();
-    if (view_.MasterView) view_.MasterView->SetTypingHeld(false);
+    EndInThisView();
+    if (view_.MasterView) view_.MasterView->SetTypingBlocked(false);
 }
 
-void TTypingHold::EndWithoutMaster() {
+void TTypingHold::EndInThisView() {
     isTypedWhileHeld_ = false;
     if (std::exchange(isHeld_, false)) SendMsg(view_.window(), TEditRefusedMsg(nullptr));
 }
 
 bool TTypingHold::IsBlocked() const {
-    return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
+    return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingBlocked());
 }
 
 // Allows typing again in this view, unless it is on hold in the master view: then the user believes
 // that the rows here belong to another master record.
 void TTypingHold::HandleRecordFocused() {
-    EndWithoutMaster();
+    EndInThisView();
     hasTypedInRow_ = false;
 }
 
@@ -42,7 +42,7 @@ void TTypingHold::BeginIfTypedInRow() {
     if (hasTypedInRow_) Begin();
 }
 
-bool TTypingHold::TrackAndRejectIfHeld(const QKeyEvent& e) {
+bool TTypingHold::TrackAndRejectIfBlocked(const QKeyEvent& e) {
     const bool isTyping = IsTypingKey(e);
     hasTypedInRow_ |= isTyping;
     isTypedWhileHeld_ =
@@ -52,7 +52,7 @@ bool TTypingHold::TrackAndRejectIfHeld(const QKeyEvent& e) {
     return true;
 }
 
-bool TTypingHold::TrackAndRejectIfHeld(const QInputMethodEvent& e) {
+bool TTypingHold::TrackAndRejectIfBlocked(const QInputMethodEvent& e) {
     if (!IsBlocked()) return false;
     isTypedWhileHeld_ |= !e.commitString().isEmpty();
     if (!e.commitString().isEmpty()) ReportRejected();

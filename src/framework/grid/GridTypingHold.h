@@ -25,11 +25,11 @@ public:
     bool HasTypedInRow() const { return hasTypedInRow_; }
 
     // If the key must be ignored, beeps and returns true.
-    bool TrackAndRejectIfHeld(const QKeyEvent& e);
-    bool TrackAndRejectIfHeld(const QInputMethodEvent& e); // for letters with an accent
+    bool TrackAndRejectIfBlocked(const QKeyEvent& e);
+    bool TrackAndRejectIfBlocked(const QInputMethodEvent& e); // for letters with an accent
 
 private:
-    void EndWithoutMaster();
+    void EndInThisView();
     void ReportRejected() const; // beeps, and makes the window mark the cell
 
     TZNGridView& view_;

@@ -38,7 +38,7 @@ TZNGridView::TZNGridView(TZNGrid* grid, const QString& name)
         const bool isRecord = change == dcRecord || change == dcField;
         Update(change == dcRecords || (isRecord && updateDepth_ > 0) ? upRecords : upActive);
     };
-    source_.OnUpdateData = [this] { CommitCell(); };
+    source_.OnUpdateData = [this] { CommitCellOrAbort(); };
 }
 
 TZNGridView::~TZNGridView() {
@@ -65,14 +65,14 @@ void TZNGridView::AddColumns(const std::vector<TGridColumnDef>& defs) {
     for (const TGridColumnDef& def : defs) AddColumn(def);
 }
 
-void TZNGridView::DeleteColumn(TZNGridColumn& column) {
+void TZNGridView::RemoveColumn(TZNGridColumn& column) {
     column.SetVisible(false);
     const int index = column.Index();
     std::erase(positions_, &column);
     std::erase(sorted_, &column);
     std::erase(grouped_, &column);
     filters_.remove(&column);
-    records_->DeleteColumn(index);
+    records_->RemoveColumn(index);
     columns_.erase(columns_.begin() + index);
     Update(upRows);
     ColumnsChanged();
@@ -189,7 +189,7 @@ int TZNGridView::RecordCount() const {
     return records_->ExistingCount();
 }
 
-int TZNGridView::RecordNumberCount() const {
+int TZNGridView::RecordNumberLimit() const {
     return records_->Count();
 }
 
@@ -468,7 +468,7 @@ bool TZNGridView::PassesFilter(TGridRecord record) const {
 
 void TZNGridView::CommitAndSetColumnFilter(const TZNGridColumn& column, const QStringList& texts) {
     if (ColumnFilter(column) == texts) return;
-    CommitRecord();
+    CommitRecordOrAbort();
     if (texts.isEmpty()) {
         filters_.remove(&column);
     } else {
@@ -483,7 +483,7 @@ QStringList TZNGridView::ColumnFilter(const TZNGridColumn& column) const {
 
 void TZNGridView::CommitAndClearFilter() {
     if (filters_.isEmpty()) return;
-    CommitRecord();
+    CommitRecordOrAbort();
     filters_.clear();
     FilterChanged();
 }
@@ -499,6 +499,6 @@ QString TZNGridView::FilterText() const {
     return parts.join("; ");
 }
 
-bool TZNGridView::SelectFilterEntry(const QString& text) {
-    return table_->SelectFilterEntry(text);
+bool TZNGridView::SelectOnlyInOpenFilter(const QString& text) {
+    return table_->SelectOnlyInOpenFilter(text);
 }

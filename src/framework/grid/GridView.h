@@ -111,7 +111,7 @@ public:
 
     TZNGridColumn& AddColumn(const TGridColumnDef& def);
     void AddColumns(const std::vector<TGridColumnDef>& defs);
-    void DeleteColumn(TZNGridColumn& column);
+    void RemoveColumn(TZNGridColumn& column);
     int ColumnCount() const { return static_cast<int>(columns_.size()); }
     TZNGridColumn& Columns(int index) const;
     TZNGridColumn& Column(const QString& fieldOrName) const; // throws if there is none
@@ -199,7 +199,7 @@ public:
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
     // Marks the focused record as seen by the user, so that he can edit it. Call it if code gives
     // the view the keyboard focus at the user's request.
-    void AcknowledgeFocusedRecord();
+    void MarkFocusedRecordAsSeen();
     // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
     // new values and a message, and throws EAbort.
     void BeginEditOrAbort();
@@ -215,8 +215,8 @@ public:
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
     // If `hold` is true, typing only causes beeps until the user chooses a cell (GridTypingHold.h).
-    void SetTypingHeld(bool hold = true);
-    bool IsTypingHeld() const;
+    void SetTypingBlocked(bool hold = true);
+    bool IsTypingBlocked() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
     // If this view shows detail records: the view with their master record. While typing is blocked
     // there, it is blocked here too.
@@ -256,7 +256,7 @@ public:
     std::function<bool(TGridRecord record)> OnFilterRecord;
     // Selects only this entry in the open drop-down list of a header. Returns false if there is no
     // such list or entry.
-    bool SelectFilterEntry(const QString& text);
+    bool SelectOnlyInOpenFilter(const QString& text);
 
     // --- A line between rows where something dragged would go ---
 
@@ -289,7 +289,7 @@ public:
     TEvent<const TGridHit&> OnCellDblClick;
     // Called after a click on a header. The view sorts by the column unless `handled` becomes true.
     TEvent<TZNGridColumn&, Qt::KeyboardModifiers, bool& /*handled*/> OnHeaderClick;
-    // The drop-down list of a header has opened. See SelectFilterEntry().
+    // The drop-down list of a header has opened. See SelectOnlyInOpenFilter().
     TEvent<TZNGridColumn&> OnFilterPopup;
 
     TGridDrawEvent OnDrawCell;
@@ -334,12 +334,12 @@ private:
     QByteArray FocusedRecordId() const;
     bool CanFocus(int record, const TZNGridColumn* column) const;
     TZNGridColumn* FirstFocusableColumn(int record) const;
-    void CommitCell();   // writes the typed value into the record; throws if it is invalid
-    void CommitRecord(); // also saves the record
-    void MoveFocusFromHidden();
+    void CommitCellOrAbort();   // writes the typed value into the record; throws if it is invalid
+    void CommitRecordOrAbort(); // also saves the record
+    void MoveFocusFromHiddenRow();
 
     // Rows and columns
-    int RecordNumberCount() const; // the highest record number + 1
+    int RecordNumberLimit() const; // the highest record number + 1
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void SortAndFilterRows();

@@ -54,7 +54,7 @@ void TZNGridView::Update(TUpdate update) {
     if (DataSet()) {
         focusedRecord_ = FindOrReadActiveRecord();
         if (focusedRecord_ >= 0) {
-            for (const int column : records_->UpdateChangedColumns(focusedRecord_)) {
+            for (const int column : records_->CopyChangesFromDataSet(focusedRecord_)) {
                 isOrderOutdated_ = isOrderOutdated_ || AffectsShownRows(Columns(column));
             }
         }
@@ -122,7 +122,7 @@ TGridUpdate::~TGridUpdate() {
 
 // Also updates order and filter, which may depend on display texts.
 void TZNGridView::UpdateRowsAndTexts() {
-    MoveFocusFromHidden();
+    MoveFocusFromHiddenRow();
     Update(upRows);
     editing_->UpdateUntypedText();
 }
@@ -183,8 +183,8 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     // noticed the replacement. So he can't edit the next record either until he clicks on it or
     // moves within it.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
-    AcknowledgeFocusedRecord();
-    CommitCell();
+    MarkFocusedRecordAsSeen();
+    CommitCellOrAbort();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
     TDataSet* dataSet = DataSet();
@@ -265,9 +265,9 @@ TZNGridColumn* TZNGridView::FirstFocusableColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
-    AcknowledgeFocusedRecord();
+    MarkFocusedRecordAsSeen();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
-    CommitCell();
+    CommitCellOrAbort();
     editing_->Close();
     focusedColumn_ = column;
     table_->FocusChanged(false);
@@ -288,17 +288,17 @@ void TZNGridView::FocusCell(int row, TZNGridColumn* column) {
     MoveFocusTo(record, {group, column});
 }
 
-void TZNGridView::CommitCell() {
+void TZNGridView::CommitCellOrAbort() {
     if (!editing_->Commit()) Abort();
 }
 
-void TZNGridView::CommitRecord() {
-    CommitCell();
+void TZNGridView::CommitRecordOrAbort() {
+    CommitCellOrAbort();
     if (DataSet() && DataSet()->Active()) DataSet()->FinishEditing();
 }
 
 // Before the focused record is hidden, moves the focus to the nearest one that stays visible.
-void TZNGridView::MoveFocusFromHidden() {
+void TZNGridView::MoveFocusFromHiddenRow() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));
     };
@@ -317,14 +317,14 @@ void TZNGridView::MoveFocusFromHidden() {
 
 void TZNGridView::FilterChanged() {
     records_->UnfreezePositions();
-    MoveFocusFromHidden();
+    MoveFocusFromHiddenRow();
     table_->LayoutChanged();
     Update(upRows);
 }
 
 // --- The record that people see ---
 
-void TZNGridView::AcknowledgeFocusedRecord() {
+void TZNGridView::MarkFocusedRecordAsSeen() {
     if (!std::exchange(isFocusedRecordReplaced_, false)) return;
     Redraw();
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
@@ -371,11 +371,11 @@ bool TZNGridView::CommitAndCloseEditor() {
     return true;
 }
 
-void TZNGridView::SetTypingHeld(bool hold) {
+void TZNGridView::SetTypingBlocked(bool hold) {
     hold ? table_->TypingHold.Begin() : table_->TypingHold.End();
 }
 
-bool TZNGridView::IsTypingHeld() const {
+bool TZNGridView::IsTypingBlocked() const {
     return table_->TypingHold.IsBlocked();
 }
 
@@ -396,7 +396,7 @@ void TZNGridView::DeleteFocusedRecord() {
     if (record == TGridRecord::None) return;
     if (DataSet()) {
         DataSet()->Delete();
-        AcknowledgeFocusedRecord();
+        MarkFocusedRecordAsSeen();
     } else {
         DeleteRecord(record);
     }

@@ -17,7 +17,7 @@ TZNAuswahlView::TZNAuswahlView(TZNGrid* grid, const QString& name) : TZNGridView
     ApplyOptions();
 }
 
-void TZNAuswahlView::UnsetAllSelectedIfPartial() {
+void TZNAuswahlView::UnsetAllSelectedFlagIfPartial() {
     AllSelected = AllSelected && SelectedCount() >= RecordCount();
 }
 

@@ -11,9 +11,9 @@ public:
     TZNAuswahlView(TZNGrid* grid, const QString& name);
 
     // Whether the user has selected all rows, including future ones. The window sets this to true.
-    // UnsetAllSelectedIfPartial() sets it to false if a row isn't selected.
+    // UnsetAllSelectedFlagIfPartial() sets it to false if a row isn't selected.
     bool AllSelected = true;
-    void UnsetAllSelectedIfPartial();
+    void UnsetAllSelectedFlagIfPartial();
 
     // These functions store and restore the list's layout: the user's layout if `customized` is
     // set, otherwise the designed one. If they fail, nothing changes.

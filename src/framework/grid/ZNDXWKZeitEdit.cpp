@@ -25,7 +25,7 @@ TZNDXWKZeitEdit::TZNDXWKZeitEdit(QWidget* parent) : TGridEdit(parent) {
 }
 
 void TZNDXWKZeitEdit::ApplyProperties(const TZNDXWKZeitEditProperties& properties) {
-    ChangeByProgram([&] {
+    RunProgramChange([&] {
         const int wert = Wert();
         NegativErlaubt = properties.NegativErlaubt;
         ShowSIErrText = properties.ShowSIErrText;

@@ -8,7 +8,7 @@
 #include <QDeadlineTimer>
 #include <QThread>
 
-static bool CanEdit(TKarteiTable& table) {
+static bool CanLockRecord(TKarteiTable& table) {
     try {
         table.Edit();
         table.Cancel();
@@ -41,10 +41,10 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     if (other.RecordID() == wanted.RecordID()) other.Next();
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
-        if (CanEdit(wanted)) return true;
+        if (CanLockRecord(wanted)) return true;
         // If another record can be locked, no command is running. Then tries the wanted record once
         // more, since the command may have ended after the first attempt.
-        if (CanEdit(other)) return isAny || CanEdit(wanted);
+        if (CanLockRecord(other)) return isAny || CanLockRecord(wanted);
     }
     return false;
 }

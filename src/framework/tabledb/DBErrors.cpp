@@ -142,7 +142,7 @@ static QString AppendRecordText(const QString& message, const QString& record) {
 }
 
 // If the folder can be reached again, but its open files can't be used, the user's input can't be
-// stored. Then restarts the session at once. Otherwise, RestartSessionAfterOutage() restarts it
+// stored. Then restarts the session at once. Otherwise, RestartSessionWhenOutageEnds() restarts it
 // when no input is unsaved.
 static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
@@ -153,7 +153,7 @@ static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QSt
     } else {
         ShowDBFehler(owner, MLText(HeldUp).arg(heldUpBy), {});
     }
-    isBack ? RestartSession() : RestartSessionAfterOutage();
+    isBack ? RestartSession() : RestartSessionWhenOutageEnds();
 }
 
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,

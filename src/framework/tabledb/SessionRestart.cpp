@@ -69,8 +69,8 @@ void ReopenOrRetryLater(const TReopenHandler& reopen,
     PostCallAfter(reopen.Context, ReopenPause, [=] { ReopenOrRetryLater(reopen, places); });
 }
 
-TFile::TState WorstFileState() {
-    return GetDefaultEngine().Handle().Files.WorstState();
+TFile::TState ReadWorstFileState() {
+    return GetDefaultEngine().Handle().Files.ReadWorstState();
 }
 
 // --- What a restart would cost ---
@@ -111,7 +111,7 @@ QString waitsFor;
 
 void RestartSessionIfFilesDead() {
     waitsFor.clear();
-    const TFile::TState files = WorstFileState();
+    const TFile::TState files = ReadWorstFileState();
     isWatching = files != TFile::Fine;
     if (!isWatching) return;
     // Waits for a running command, which shows the wait cursor and may process events meanwhile.
@@ -144,10 +144,10 @@ void RestartSession() {
 }
 
 bool NeedsSessionRestart() {
-    return WorstFileState() == TFile::Dead;
+    return ReadWorstFileState() == TFile::Dead;
 }
 
-void RestartSessionAfterOutage() {
+void RestartSessionWhenOutageEnds() {
     if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, RestartSessionIfFilesDead);
 }
 

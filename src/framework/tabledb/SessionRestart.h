@@ -20,7 +20,7 @@ bool NeedsSessionRestart();
 
 // Call this after an error because data can't be reached. Restarts the session as soon as
 // NeedsSessionRestart() returns true and no record is being edited.
-void RestartSessionAfterOutage();
+void RestartSessionWhenOutageEnds();
 // Returns the title of the window whose unsaved record delays the restart, or an empty text.
 QString WindowDelayingRestart();
 

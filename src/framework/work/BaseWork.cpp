@@ -91,7 +91,7 @@ void TBaseWorkForm::SaveSettingsAndCloseTables() {
 
 // Called after a lock conflict has closed the tables. After a failed attempt, some of them may be
 // open.
-void TBaseWorkForm::ReopenTables() {
+void TBaseWorkForm::ReopenClosedTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;
     try {
@@ -107,7 +107,7 @@ void TBaseWorkForm::ReopenTables() {
 void TBaseWorkForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
-    ReopenTables();
+    ReopenClosedTables();
     RefreshData();
     WorkGrid->ActiveView()->ReapplyOrder();
     FocusWorkGrid();
@@ -165,7 +165,7 @@ void TBaseWorkForm::PopupSubMenu(TZNSubMenu* subMenu) {
 
 void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
-    if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
+    if (message.As<TColumnFilterMsg>()) FilterByFocusedRecord();
     if (const auto* refused = message.As<TEditRefusedMsg>()) {
         ClearFehler();
         if (refused->Column) {

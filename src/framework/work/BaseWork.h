@@ -101,7 +101,7 @@ public:
     void EditRecordOrAbort(TDataSet& table);
     // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
     // EditRecordOrAbort() includes this check.
-    void AbortOnceIfReplaced(const TDataSet& table);
+    void AbortOnceIfRecordReplaced(const TDataSet& table);
 
     // --- Columns ---
     // Shows or hides a column, moves it to `position`, and increases `position`. Accepts nullptr.
@@ -131,7 +131,7 @@ protected:
     // Creates a splitter with WorkGrid above BottomPanel, which the window adds to its layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
     // Returns whether nothing has been typed in a new record.
-    virtual bool IsNewRecordEmpty() const;
+    virtual bool IsOnEmptyNewRecord() const;
     bool TryLeaveNewRecord(); // cancels an empty new record; false: it isn't empty
     // Makes `table` the table of the details. To check a detail, set its BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
@@ -234,7 +234,7 @@ protected:
 
 private:
     // Building the frame: BaseWorkFrame.cpp
-    void BuildTitle();
+    void BuildTitleMenue();
     void BuildWorkMenue();
     void BuildWorkArea();
     void BuildLayoutMenue();
@@ -246,7 +246,7 @@ private:
     void HideEmptyPanelsAndNameIniFile() override;
     void OpenData() override;
     void AfterOpening() override;
-    void ReopenTables() override;
+    void ReopenClosedTables() override;
     void PrepareGrid() override;
     void FocusInput() override { FocusWorkGrid(); }
     void ZeitFormatChanged() override { UpdateZeitColumn(); }
@@ -263,7 +263,7 @@ private:
     void WorkTabsChange(int tab);
     void miRestoreWorkGridClick();
     // Selects the focused record's value in the open filter list of a column.
-    void FilterByFocusedValue();
+    void FilterByFocusedRecord();
     TZNGridColumn* filterColumn_ = nullptr;
 
     // Details: WorkDetails.cpp
@@ -283,7 +283,7 @@ private:
     TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsEditingRecord() const;                     // in any attached table
-    void SetGridTypingHeld(bool hold);
+    void SetGridTypingBlocked(bool hold);
     // Calls FocusAfterCheck() even if `check` throws.
     void RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;     // the record being saved is a new one

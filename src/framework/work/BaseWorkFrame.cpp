@@ -15,7 +15,7 @@ constexpr QSize FirstSize{900, 600};
 TBaseWorkForm::TBaseWorkForm(QWidget* owner, const char* name)
     : TFensterForm(owner, name), WorkSrc(&WorkDB) {
     BuildWorkArea();
-    BuildTitle();
+    BuildTitleMenue();
     BuildWorkMenue();
     BuildLayoutMenue();
     BuildSubMenues();
@@ -26,7 +26,7 @@ TBaseWorkForm::TBaseWorkForm(QWidget* owner, const char* name)
     resize(FirstSize);
 }
 
-void TBaseWorkForm::BuildTitle() {
+void TBaseWorkForm::BuildTitleMenue() {
     miWorkGridLayout = AddTitleItem("miWorkGridLayout", "Layout",
                                     "Tabellen-Layout\\\\nOptimieren, Zuruecksetzen", 5);
     miWorkGridColumns =
@@ -86,7 +86,7 @@ void TBaseWorkForm::BuildWorkArea() {
     tvWorkGridDB->Options.IncSearch = true;
     tvWorkGridDB->Options.ColumnFiltering = false;
     WorkGrid->AddLevel("WorkGridLevel1", {}, tvWorkGridDB);
-    PersistGridLayout(*WorkGrid);
+    EnableLayoutStorage(*WorkGrid);
     WorkPanel->Items->addWidget(WorkGrid, 1);
 
     spWorkBottom = AddBottomSlider("spWorkBottom", BottomSliderHeight, BottomSliderHeight);

@@ -63,7 +63,7 @@ void TFensterForm::Create() {
     TranslateForm();
 
     OpenData();
-    AddReopenHandler(this, [this] { ReopenTables(); });
+    AddReopenHandler(this, [this] { ReopenClosedTables(); });
     Creating = false;
     AfterOpening();
 }
@@ -215,7 +215,7 @@ void TFensterForm::ScreenChanged() {
 
 // --- Layouts of grids and panels ---
 
-void TFensterForm::PersistGridLayout(TZNGrid& grid) {
+void TFensterForm::EnableLayoutStorage(TZNGrid& grid) {
     grids_.push_back(&grid);
 }
 

@@ -112,7 +112,7 @@ protected:
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
-    void PersistGridLayout(TZNGrid& grid); // stores the layouts of its views
+    void EnableLayoutStorage(TZNGrid& grid); // stores the layouts of its views
     void ScaleScrollbars();         // of all attached grids
     // Sorts by NameCol and VornameCol on a click on the header of NameCol.
     void ConnectNameSorting(TZNGridView& view);
@@ -185,7 +185,7 @@ private:
     virtual void ReadLayouts() {} // called after ReadSettings()
     virtual void OpenData() = 0;  // links and opens the tables
     virtual void AfterOpening() = 0;
-    virtual void ReopenTables() = 0; // after a lock conflict has closed them
+    virtual void ReopenClosedTables() = 0; // after a lock conflict has closed them
     virtual void PrepareGrid() = 0;  // lays out the grid
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }

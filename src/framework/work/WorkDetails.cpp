@@ -25,7 +25,7 @@ bool IsOnStoredRecord(const TDataSet& table) {
 void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     detailDB_ = &table;
     detailView_ = &view;
-    PersistGridLayout(view.Grid());
+    EnableLayoutStorage(view.Grid());
     view.SetDataSet(&table);
     view.MasterView = tvWorkGridDB;
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
@@ -82,7 +82,7 @@ bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString&
     }
     // If the user has selected the master record himself, the focused detail counts as seen, so
     // that he may edit it at once.
-    if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->AcknowledgeFocusedRecord();
+    if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->MarkFocusedRecordAsSeen();
     return true;
 }
 
@@ -98,7 +98,7 @@ bool TBaseWorkForm::UpdateDetailsVisibility() {
 
 // --- Keys and focus ---
 
-bool TBaseWorkForm::IsNewRecordEmpty() const {
+bool TBaseWorkForm::IsOnEmptyNewRecord() const {
     const TDataSet* const table = ActiveDataSet();
     return table && table->State() == dsInsert && !table->Modified();
 }
@@ -106,14 +106,14 @@ bool TBaseWorkForm::IsNewRecordEmpty() const {
 bool TBaseWorkForm::TryLeaveNewRecord() {
     const TDataSet* const table = ActiveDataSet();
     if (!table || table->State() != dsInsert) return true;
-    if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsNewRecordEmpty()) return false;
+    if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsOnEmptyNewRecord()) return false;
     miCancelClick();
     return true;
 }
 
 void TBaseWorkForm::FocusDetails() {
     if (BottomPanel->isHidden() || detailDB_->IsEmpty()) return;
-    detailView_->AcknowledgeFocusedRecord();
+    detailView_->MarkFocusedRecordAsSeen();
     detailView_->setFocus();
 }
 
@@ -129,7 +129,7 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
     const bool isEsc = e->key() == Qt::Key_Escape;
     if (e->key() == Qt::Key_F8) {
         handled = true;
-        tvWorkGridDB->AcknowledgeFocusedRecord();
+        tvWorkGridDB->MarkFocusedRecordAsSeen();
         FocusWorkGrid();
     } else if (e->key() == Qt::Key_Insert) {
         tvWorkGridDBEditKeyDown(e, handled);

@@ -35,14 +35,14 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
     TZNGridView* view = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, view);
     view->SetDataSet(&table);
-    PersistGridLayout(*grid);
+    EnableLayoutStorage(*grid);
     return view;
 }
 
 void TBaseWorkForm::ConnectGrid() {
     // If a search finds nothing, puts typing on hold, so that the user doesn't change another
     // record.
-    tvWorkGridDB->OnSearched = [this](bool isFound) { SetGridTypingHeld(!isFound); };
+    tvWorkGridDB->OnSearched = [this](bool isFound) { SetGridTypingBlocked(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
     miWorkGridColumns->OnClick = [this] {
@@ -118,13 +118,13 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // Selects the focused record's value in the open filter list, since the user mostly wants similar
 // records.
-void TBaseWorkForm::FilterByFocusedValue() {
+void TBaseWorkForm::FilterByFocusedRecord() {
     const TZNGridColumn* column = std::exchange(filterColumn_, nullptr);
     if (!column) return;
     TZNGridView& view = column->View();
     const TGridRecord focused = view.FocusedRecord();
     if (focused == TGridRecord::None || !view.ColumnFilter(*column).isEmpty()) return;
-    view.SelectFilterEntry(view.DisplayText(focused, *column));
+    view.SelectOnlyInOpenFilter(view.DisplayText(focused, *column));
 }
 
 void TBaseWorkForm::SearchGrid(const QString& text, bool fromStart) {

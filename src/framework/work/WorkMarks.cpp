@@ -49,7 +49,7 @@ void TWorkMarks::SetFehler(QWidget* control, const QString& text) {
 }
 
 void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
-    RemoveLostCells();
+    RemoveMarksWithoutColumn();
     auto mark = std::find_if(cells_.begin(), cells_.end(),
                              [&](const TCellMark& cell) { return cell.Column == &column; });
     if (text.isEmpty()) {
@@ -76,7 +76,7 @@ void TWorkMarks::AttachView(TZNGridView& view) {
 }
 
 // Removes marks whose columns don't exist any more.
-void TWorkMarks::RemoveLostCells() {
+void TWorkMarks::RemoveMarksWithoutColumn() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;
         const auto* view = static_cast<const TZNGridView*>(cell.Panel->parentWidget());
@@ -89,7 +89,7 @@ void TWorkMarks::RemoveLostCells() {
 }
 
 void TWorkMarks::MoveFehlerPanels() {
-    RemoveLostCells();
+    RemoveMarksWithoutColumn();
     std::vector<QWidget*> placedPanels;
     for (const TCellMark& cell : cells_) {
         if (!cell.Panel->IsFehler) continue; // the user may have closed it with a click
@@ -115,7 +115,7 @@ void TWorkMarks::ClearFehler() {
 }
 
 void TWorkMarks::CheckFehler() {
-    RemoveLostCells();
+    RemoveMarksWithoutColumn();
     if (cells_.empty() && controls_ == 0) return;
     SystemBeep(Beep::Error);
     if (!cells_.empty()) {

@@ -24,7 +24,7 @@ private:
         QPointer<TZNFehlerHintPanel> Panel; // belongs to the view
         TZNGridColumn* Column;
     };
-    void RemoveLostCells();
+    void RemoveMarksWithoutColumn();
     void MoveFehlerPanels();
 
     QWidget& form_;

@@ -93,14 +93,14 @@ QString TBaseWorkForm::FocusedRecordText(const TDataSet& table) const {
 void TBaseWorkForm::EditRecordOrAbort(TDataSet& table) {
     TZNGridView* view = ViewOf(table);
     if (!view) return table.Edit();
-    AbortOnceIfReplaced(table);
+    AbortOnceIfRecordReplaced(table);
     view->BeginEditOrAbort();
 }
 
-void TBaseWorkForm::AbortOnceIfReplaced(const TDataSet& table) {
+void TBaseWorkForm::AbortOnceIfRecordReplaced(const TDataSet& table) {
     TZNGridView* view = ViewOf(table);
     if (!view || !view->IsFocusedRecordUnseen()) return;
-    view->AcknowledgeFocusedRecord();
+    view->MarkFocusedRecordAsSeen();
     ShowFehlerCaptionAbort(this, "Hinweis",
                            MLText("Hier steht jetzt ein anderer Datensatz:") + '\n' +
                                FocusedRecordText(table));
@@ -139,16 +139,16 @@ void TBaseWorkForm::SetGeaendert(bool geaendert) {
 
 bool TBaseWorkForm::HasUnsavedInput() const {
     const TZNGridView* const view = WorkGrid->ActiveView();
-    return Geaendert() && (!IsNewRecordEmpty() || (view && view->HasUncommittedInput()));
+    return Geaendert() && (!IsOnEmptyNewRecord() || (view && view->HasUncommittedInput()));
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert() || (IsNewRecordEmpty() && TryLeaveNewRecord())) return true;
+    if (!Geaendert() || (IsOnEmptyNewRecord() && TryLeaveNewRecord())) return true;
     try {
         const TZNGridView& view = IsEditingDetail() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
-        SetGridTypingHeld(true);
+        SetGridTypingBlocked(true);
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
@@ -157,9 +157,9 @@ bool TBaseWorkForm::CheckGeaendert() {
     return false;
 }
 
-void TBaseWorkForm::SetGridTypingHeld(bool hold) {
-    if (detailView_) detailView_->SetTypingHeld(false);
-    if (TZNGridView* const view = WorkGrid->ActiveView()) view->SetTypingHeld(hold);
+void TBaseWorkForm::SetGridTypingBlocked(bool hold) {
+    if (detailView_) detailView_->SetTypingBlocked(false);
+    if (TZNGridView* const view = WorkGrid->ActiveView()) view->SetTypingBlocked(hold);
 }
 
 // If the user has changed something since he agreed to close, asks him again.
@@ -279,7 +279,7 @@ void TBaseWorkForm::miInsertClick() {
 }
 
 void TBaseWorkForm::miPostClick() {
-    SetGridTypingHeld(false);
+    SetGridTypingBlocked(false);
     const QScopedValueRollback allowPost(PostPressed, true);
     PostRecord();
 }
@@ -287,20 +287,20 @@ void TBaseWorkForm::miPostClick() {
 void TBaseWorkForm::miCancelClick() {
     const TZNGridView* const view = WorkGrid->ActiveView();
     const bool isNew = view && view->DataSet() && view->DataSet()->State() == dsInsert;
-    const bool isNewTyped = isNew && (view->HasUncommittedInput() || !IsNewRecordEmpty());
+    const bool isNewTyped = isNew && (view->HasUncommittedInput() || !IsOnEmptyNewRecord());
     ClearFehler();
     CancelRecord();
     EnableControls();
     FocusWorkGrid();
-    SetGridTypingHeld(isNewTyped); // another row has the focus now
+    SetGridTypingBlocked(isNewTyped); // another row has the focus now
 }
 
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
     // After a deletion, users expect the focus on the next record, so it may be edited at once.
-    WorkGrid->ActiveView()->AcknowledgeFocusedRecord();
-    if (detailView_) detailView_->AcknowledgeFocusedRecord();
+    WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
+    if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }
 
 void TBaseWorkForm::AppendRecord() {

@@ -113,7 +113,7 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
     if (extLog_) extLog_->Close();
 }
 
-void TOLSpMonOnlineClientBaseForm::RetryPendingWork() {
+void TOLSpMonOnlineClientBaseForm::DoPeriodicWork() {
     if (isStoreFailing_) ProcessPunches();
     // Closes the external log, so that its removable drive can be unplugged.
     if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
@@ -189,7 +189,7 @@ void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
 
 // Doesn't read the radio controls after a failed transfer: without a network, the window would hang
 // while it searches the competition's folder.
-int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
+int TOLSpMonOnlineClientBaseForm::DefinedOpTypOrControl(int codeNr) {
     if (opTypenRead_.hasExpired() && !log_.IsFailing()) {
         (void)RunUnattended(LockWait, [this] { ReadOpTypen(); });
     }
@@ -198,7 +198,7 @@ int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
 }
 
 int TOLSpMonOnlineClientBaseForm::DefinedOrDazeOpTyp(int codeNr) {
-    const int opTyp = DefinedOpTyp(codeNr);
+    const int opTyp = DefinedOpTypOrControl(codeNr);
     const bool isDazeFinish = IsDaze && AktWK()->ChipOptions.IsDazeZielCode(codeNr);
     return opTyp == OpTyp::Control && isDazeFinish ? OpTyp::Finish : opTyp;
 }

@@ -47,7 +47,7 @@ protected:
     QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // throws
 
     // Returns OpTyp::Control if no radio control is defined for the code.
-    int DefinedOpTyp(int codeNr);
+    int DefinedOpTypOrControl(int codeNr);
     int DefinedOrDazeOpTyp(int codeNr); // also knows the competition's Daze finish codes
 
     void ShowSourceInTitle(const QString& source);
@@ -69,7 +69,7 @@ protected:
     void DoRefresh() override;
     void AfterVisible() override;
     void BeforeClose() override;
-    void RetryPendingWork() override;
+    void DoPeriodicWork() override;
     int StoreAndCountRemaining() override;
     void ReportReceiveError(const QString& text) override;
     void LogSilentPeer(const QString& text) override;

@@ -26,7 +26,7 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
     gb_RecMode = new TRecModeGroup(FormSettings);
     gb_Settings->Items->addWidget(gb_RecMode);
 
-    AddListener(Receiver);
+    AddListenerGroup(Receiver);
     gb_Listener->Listener.OnPunch = [this](TOnlineStempelRec punch) {
         if (waiting_.empty()) PostCall(this, [this] { ProcessPunches(); });
         // Treats day 0 as unknown: it means Sunday, or that the sender has no days.
@@ -43,7 +43,7 @@ void TQVSpMonOnlineClientTCPForm::InitClient() {
 
 int TQVSpMonOnlineClientTCPForm::GetReceivedOpTyp(int codeNr) {
     if (const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr)) return *fixed;
-    return codeNr == ZielCodeNr ? OpTyp::Finish : DefinedOpTyp(codeNr);
+    return codeNr == ZielCodeNr ? OpTyp::Finish : DefinedOpTypOrControl(codeNr);
 }
 
 void TQVSpMonOnlineClientTCPForm::ProcessPunches() {

@@ -13,7 +13,7 @@
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 
-std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr) {
+std::optional<int> FindFunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr) {
     for (const TOpTypRow& row : ReadOpTypRows(spKatDB)) {
         if (row.CodeNr == codeNr && row.opTyp != OpTyp::Control) return row.opTyp;
     }

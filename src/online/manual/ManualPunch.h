@@ -7,7 +7,7 @@
 
 // Returns the type of the station with this code, OpTyp::Control for a radio control of the class,
 // or std::nullopt.
-std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr);
+std::optional<int> FindFunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr);
 
 struct TManualPunch {
     int opTyp;

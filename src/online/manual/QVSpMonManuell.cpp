@@ -70,7 +70,7 @@ void TQVSpMonManuellForm::SaveEntry() {
     const int leg = LocateTeamAndLegOrReject();
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =
-        FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
+        FindFunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
     if (!opTyp) RejectInputAndAbort(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
     CheckZielTyped();
     LocateRunnerOrAbort(leg);

@@ -43,13 +43,13 @@ TZNIntegerEdit* TOLPunchResendForm::AddNumberEdit(const char* name, const QStrin
     return edit;
 }
 
-int TOLPunchResendForm::NumberIn(const TZNIntegerEdit* edit) {
+int TOLPunchResendForm::NumberOrMinusOne(const TZNIntegerEdit* edit) {
     return edit->IsNull() ? -1 : edit->Value().toInt();
 }
 
 void TOLPunchResendForm::SaveData() {
     Choice = {fld_Fehlende->isChecked(), fld_StempelVon->Wert(), fld_StempelBis->Wert(),
-              NumberIn(fld_CodeNr), NumberIn(fld_ChipNr)};
+              NumberOrMinusOne(fld_CodeNr), NumberOrMinusOne(fld_ChipNr)};
 }
 
 // --- The dialog of the server ---
@@ -68,8 +68,8 @@ void TQVPunchResendServerForm::ValidateData() {
 
 void TQVPunchResendServerForm::SaveData() {
     TOLPunchResendForm::SaveData();
-    Choice.StartNr = NumberIn(fld_StartNr);
-    Choice.LNr = NumberIn(fld_LNr);
+    Choice.StartNr = NumberOrMinusOne(fld_StartNr);
+    Choice.LNr = NumberOrMinusOne(fld_LNr);
 }
 
 template <class Dialog>

@@ -33,7 +33,7 @@ public:
 
 protected:
     TZNIntegerEdit* AddNumberEdit(const char* name, const QString& caption, int digits);
-    static int NumberIn(const TZNIntegerEdit* edit);
+    static int NumberOrMinusOne(const TZNIntegerEdit* edit);
 
     void ValidateData() override {}
     void SaveData() override;

@@ -35,10 +35,10 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
     fld_Nottransferred =
         AddCounter(row, "fld_Nottransferred", "Nicht gesendet", "Anzahl nicht gesendete Stempel");
     row->addStretch(1);
-    Connect(&tick_, &QTimer::timeout, this, [this] { RetryPendingWork(); });
+    Connect(&tick_, &QTimer::timeout, this, [this] { DoPeriodicWork(); });
 }
 
-void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
+void TOnlineMonitorForm::AddListenerGroup(const TListenerGroup::TKind& kind) {
     gb_Listener = Named("gb_Listener", new TListenerGroup(kind));
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
     gb_Listener->OnStarting = [this] {

@@ -28,9 +28,9 @@ protected:
 
     // Call it in the constructor. The derived window has to start the listener and handle its
     // punches.
-    void AddListener(const TListenerGroup::TKind& kind);
+    void AddListenerGroup(const TListenerGroup::TKind& kind);
 
-    virtual void RetryPendingWork() = 0; // called twice a second, for retries
+    virtual void DoPeriodicWork() = 0; // called twice a second, for retries
     // Stores as many waiting punches as possible.
     virtual int StoreAndCountRemaining() = 0;
     virtual void ReportReceiveError(const QString& text) = 0; // translated

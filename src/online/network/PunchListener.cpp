@@ -51,7 +51,7 @@ bool AreAllFieldsPossible(const QByteArray& bytes) {
 }
 
 // Accepts encrypted and plain records: time-taking PCs and other servers send plain ones.
-TOnlineStempelRec DecodePunch(const QByteArray& received) {
+TOnlineStempelRec DecodeEncryptedOrPlain(const QByteArray& received) {
     QByteArray bytes = received;
     DecryptOnlineStempel(bytes);
     if (AreAllFieldsPossible(bytes) || !AreAllFieldsPossible(received)) {
@@ -62,7 +62,7 @@ TOnlineStempelRec DecodePunch(const QByteArray& received) {
     return punch;
 }
 
-QString AddressOf(const QTcpSocket& socket) {
+QString PeerAddressOf(const QTcpSocket& socket) {
     bool isV4 = false;
     const quint32 v4 = socket.peerAddress().toIPv4Address(&isV4);
     return (isV4 ? QHostAddress(v4) : socket.peerAddress()).toString();
@@ -80,7 +80,7 @@ public:
         : QObject(&listener.connections_),
           listener_(listener),
           socket_(socket),
-          address_(AddressOf(socket)) {
+          address_(PeerAddressOf(socket)) {
         socket.setParent(this);
         socket.setReadBufferSize(MostWaiting * OnlineStempelSize);
         EnableKeepAlive(socket.socketDescriptor());
@@ -133,8 +133,8 @@ private:
     }
 
     void ProcessRecord(const QByteArray& bytes) {
-        TOnlineStempelRec punch =
-            listener_.isEnciphered_ ? DecodePunch(bytes) : TOnlineStempelRec::FromBytes(bytes);
+        TOnlineStempelRec punch = listener_.isEnciphered_ ? DecodeEncryptedOrPlain(bytes)
+                                                          : TOnlineStempelRec::FromBytes(bytes);
         if (!IsPossible(punch)) {
             if (++broken_ == 1) listener_.OnError(ErrorText());
             if (broken_ == MostBrokenInARow) Close();

@@ -36,7 +36,7 @@ int ZeitIn(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).IsNull() ? Zeit::Keine : Number(table, field);
 }
 
-qint64 TimeDifference(int a, int b) {
+qint64 TimeDistance(int a, int b) {
     return std::abs(qint64(a) - b);
 }
 
@@ -170,7 +170,7 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
     HasReceiver = true; // assumes a receiver: only the server knows whether there is one
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> removedPunches;
-        for (const TListedCard& card : cards) RemovePunchesAndFinishOfCard(card, removedPunches);
+        for (const TListedCard& card : cards) DeletePunchesAndFinishOfCard(card, removedPunches);
         move();
         ReadAdditionalChips();
         for (const TOnlineStempelRec& punch : removedPunches) {
@@ -192,7 +192,7 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
 //
 // If card.ChipNr is 0, uses the number of the card with which the runner was entered. A teammate
 // may have run with that card, but its punches were stored for this runner.
-void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
+void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
     if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
@@ -310,8 +310,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
-        if (hasRow && TimeDifference(stored, punch.WKZeit) < Repeated && !isFinishWritten)
-            return {};
+        if (hasRow && TimeDistance(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
         if (punch.opTyp == OpTyp::Control && hasRow) {
             const TSecondPunch second = DecideOnSecondPunch(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
@@ -413,7 +412,7 @@ int TPunchIntake::SetRowAndFindStoredTime(TPunch& punch) {
     for (TRecordReader row(spPunchDB_); row.Next();) {
         if (byChip && row[SpPunch::ChipNr] != QVariant(punch.ChipNr)) continue;
         const int zeit = row[SpPunch::WKZeit].isNull() ? Zeit::Keine : row[SpPunch::WKZeit].toInt();
-        const bool isSame = TimeDifference(zeit, punch.WKZeit) < Repeated;
+        const bool isSame = TimeDistance(zeit, punch.WKZeit) < Repeated;
         if (punch.RowIdNr >= 0 && !isSame && !IsFirstPunch(zeit, stored, begin)) continue;
         punch.RowIdNr = row[SpPunch::IdNr].toInt();
         stored = zeit;
@@ -538,7 +537,7 @@ void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
         AppendUnpostedSpPunch(spPunchDB_, punch.RowFor(teilnDB_, GetTeilnStLNr(teilnStDB_)));
     } else {
         const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        if (TimeDifference(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
+        if (TimeDistance(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
         spPunchDB_.Edit();
         setField(SpPunch::WKZeit, punch.WKZeit);
         setField(SpPunch::ChipNr, punch.ChipNr); // the runner may have got another card

@@ -103,7 +103,7 @@ private:
                                 const TOnRunnerLocated& atRunner);
     void StoreUnassigned(const TOnlineStempelRec& punch);
     void UnassignRowOfOtherCard(TPunch& punch);
-    void RemovePunchesAndFinishOfCard(const TListedCard& card,
+    void DeletePunchesAndFinishOfCard(const TListedCard& card,
                                       std::vector<TOnlineStempelRec>& removedPunches);
     bool LocateRunnerByChip(int& chipNr);
     void AddStartFlags(TPunchResult& result);

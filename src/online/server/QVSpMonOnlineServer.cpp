@@ -59,7 +59,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
         AddMenuItem(gb_Transfer, "miSpPunchDBExtSend", "Erneut senden", "Stempel erneut senden",
                     ZielImage(TZielImage::Send), [this] { miSpPunchDBExtSendClick(); });
 
-    AddListener(Server);
+    AddListenerGroup(Server);
     gb_Listener->Listener.OnPunch = [this](const TOnlineStempelRec& punch) { Receive(punch); };
     gb_Listener->Listener.UnstoredCount = [this] { return OnlineStempelListe.size(); };
     insert_.setSingleShot(true);
@@ -128,7 +128,7 @@ void TQVSpMonOnlineServerForm::Receive(const TOnlineStempelRec& punch) {
     if (!isFailing_ && !insert_.isActive()) insert_.start(0);
 }
 
-void TQVSpMonOnlineServerForm::RetryPendingWork() {
+void TQVSpMonOnlineServerForm::DoPeriodicWork() {
     fld_CalcZielzeit->setChecked(IsRadioFinishOfficial(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
@@ -144,14 +144,14 @@ void TQVSpMonOnlineServerForm::RetryPendingWork() {
 void TQVSpMonOnlineServerForm::InsertPunches() {
     if (OnlineStempelListe.empty()) return;
     if (isFailing_ || !Insert(0, std::min(OnlineStempelListe.size(), BatchSize), LockWait)) {
-        InsertOneByOne();
+        InsertPunchesOneByOne();
     }
     if (!isFailing_) insert_.start(OnlineStempelListe.empty() ? GatheringTime : 0ms);
 }
 
 // If a punch can't be stored, for example because a user edits its team, only later punches of the
 // same card have to wait.
-void TQVSpMonOnlineServerForm::InsertOneByOne() {
+void TQVSpMonOnlineServerForm::InsertPunchesOneByOne() {
     const QDeadlineTimer deadline(TimeForFailures + OneLockWait);
     QSet<int> heldChips;
     for (std::size_t i = 0; i < OnlineStempelListe.size() && !deadline.hasExpired();) {
@@ -210,7 +210,7 @@ int TQVSpMonOnlineServerForm::StoreAndCountRemaining() {
     for (std::size_t before = SIZE_MAX; OnlineStempelListe.size() < before;) {
         before = OnlineStempelListe.size();
         if (before > 0 && !Insert(0, std::min(before, BatchSize), LastLockWait)) {
-            InsertOneByOne();
+            InsertPunchesOneByOne();
         }
     }
     return static_cast<int>(OnlineStempelListe.size());

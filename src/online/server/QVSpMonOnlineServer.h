@@ -25,7 +25,7 @@ protected:
     void AfterVisible() override;
     void BeforeClose() override;
 
-    void RetryPendingWork() override;
+    void DoPeriodicWork() override;
     int StoreAndCountRemaining() override;
     void ReportReceiveError(const QString& text) override;
     void LogSilentPeer(const QString& text) override;
@@ -42,7 +42,7 @@ private:
     void btn_CSCfgClick();
     void Receive(const TOnlineStempelRec& punch);
     void InsertPunches();
-    void InsertOneByOne();
+    void InsertPunchesOneByOne();
     TOutcome Insert(std::size_t first, std::size_t count, std::chrono::milliseconds lockWait);
     void CountSpPunches();
     void miSpPunchDBExtSendClick();
@@ -62,7 +62,7 @@ private:
     TPunchForwarding forwarding_;
     std::deque<TWaiting> OnlineStempelListe;
     QTimer insert_;          // delay before the next punches are stored
-    bool isFailing_ = false; // the last attempt failed; only RetryPendingWork() retries
+    bool isFailing_ = false; // the last attempt failed; only DoPeriodicWork() retries
     bool isCounted_ = false;
     bool isResending_ = false;
     std::set<int> loggedUnforwarded_; // rows whose failure the log already shows

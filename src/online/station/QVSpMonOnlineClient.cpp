@@ -118,7 +118,7 @@ void TQVSpMonOnlineClientForm::FreeObjects() {
 int TQVSpMonOnlineClientForm::GetPunchOpTyp(int codeNr) {
     if (aktModeId >= 0) return GetSIModeOpTyp(aktModeId);
     const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr);
-    return fixed ? *fixed : DefinedOpTyp(codeNr);
+    return fixed ? *fixed : DefinedOpTypOrControl(codeNr);
 }
 
 bool TQVSpMonOnlineClientForm::AcceptAndCompletePunch(TOnlineStempelRec& punch) {
@@ -260,11 +260,11 @@ void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
 // Doesn't close an open port, since that would discard data being received.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
     if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
-    HandleReceivingStarted();
+    HandleReceiveOnlyStart();
     ChipTreiber->SetIsIdle(true);
 }
 
-void TQVSpMonOnlineClientForm::HandleReceivingStarted() {
+void TQVSpMonOnlineClientForm::HandleReceiveOnlyStart() {
     SIPanel->ShowWarning(ReceiveOnly);
     ChipTreiber->ShowLED(ChipLSReceive);
     ShowStatusMsg(ReceiveOnly);

@@ -27,7 +27,7 @@ protected:
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
     // Sets code, time and type for storing. Returns false if the punch is to be ignored.
     virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
-    virtual void HandleReceivingStarted();             // for an open port with an unknown device
+    virtual void HandleReceiveOnlyStart();             // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();

@@ -62,7 +62,7 @@ void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     gb_CSDevice->FillDeviceList();
 }
 
-void TQVSpMonOnlineClientDazeForm::HandleReceivingStarted() {
+void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyStart() {
     LetzteECardNr = -1;
     ShowStatusMsg("Online");
 }

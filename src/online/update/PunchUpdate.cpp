@@ -89,7 +89,7 @@ bool TPunchUpdate::Step() {
         ProcessCard();
         chipDB_.Next();
     }
-    InsertMissing();
+    StoreMissingPunches();
     return !chipDB_.Eof();
 }
 
@@ -166,7 +166,7 @@ void TPunchUpdate::CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int 
 }
 
 // Checks again which punches are missing, since the server may have received some meanwhile.
-void TPunchUpdate::InsertMissing() {
+void TPunchUpdate::StoreMissingPunches() {
     if (missing_.empty()) return;
     int inserted = 0;
     TTableTransaction transaction(spPunchDB_);

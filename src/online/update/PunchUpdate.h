@@ -63,7 +63,7 @@ private:
     void ProcessCard();
     void UpdateChip(const TZielLaeufer& laeufer);
     void CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
-    void InsertMissing();
+    void StoreMissingPunches();
 
     const TQVWKDaten& wk_;
     TTableCursor chipDB_, spPunchDB_;

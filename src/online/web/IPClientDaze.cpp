@@ -12,7 +12,7 @@
 namespace {
 
 THttpCall DazeGetPunches(const TWebCfg& cfg, int unit) {
-    const QString start = WebDateToStr(cfg.Start.date()) + ' ' + WebTimeToStr(cfg.Start.time());
+    const QString start = FormatWebDate(cfg.Start.date()) + ' ' + FormatWebTime(cfg.Start.time());
     return {.UserAgent = DazeService.Name,
             .Host = cfg.URL,
             .Path = cfg.Request + QUrl::toPercentEncoding(cfg.DazeUnits.at(unit).UnitId) +
@@ -23,7 +23,7 @@ THttpCall DazeGetPunches(const TWebCfg& cfg, int unit) {
 
 // --- An incident ---
 
-QJsonValue FindMember(const QJsonObject& object, const char* name) {
+QJsonValue FindMemberIgnoringCase(const QJsonObject& object, const char* name) {
     for (auto member = object.begin(); member != object.end(); ++member) {
         if (member.key().compare(QLatin1String(name), Qt::CaseInsensitive) == 0) return *member;
     }
@@ -31,7 +31,7 @@ QJsonValue FindMember(const QJsonObject& object, const char* name) {
 }
 
 QString Number(const QJsonObject& object, const char* name) {
-    const QJsonValue value = FindMember(object, name);
+    const QJsonValue value = FindMemberIgnoringCase(object, name);
     return value.isNull() ? "0" : value.toVariant().toString();
 }
 
@@ -40,9 +40,9 @@ struct TIPDazeStempel {
         : TransponderNumber(Number(incident, "TransponderNumber")),
           PostCode(Number(incident, "PostCode")),
           IncidentNumber(Number(incident, "IncidentNumber")),
-          MessageType(FindMember(incident, "MessageType").toString()),
-          ServerTimeStamp(FindMember(incident, "ServerTimeStamp").toString()),
-          IncidentTimeStamp(FindMember(incident, "IncidentTimeStamp").toString()) {}
+          MessageType(FindMemberIgnoringCase(incident, "MessageType").toString()),
+          ServerTimeStamp(FindMemberIgnoringCase(incident, "ServerTimeStamp").toString()),
+          IncidentTimeStamp(FindMemberIgnoringCase(incident, "IncidentTimeStamp").toString()) {}
 
     QString TransponderNumber, PostCode, IncidentNumber;
     QString MessageType;
@@ -50,12 +50,12 @@ struct TIPDazeStempel {
     QString IncidentTimeStamp; // "10:04:58.1230000"
 
     QDateTime ServerZeit() const {
-        return ZonelessDateTime(WebStrToDate(ServerTimeStamp.section('T', 0, 0)),
-                                WebStrToTime(ServerTimeStamp.section('T', 1)));
+        return ZonelessDateTime(ParseWebDate(ServerTimeStamp.section('T', 0, 0)),
+                                ParseWebTime(ServerTimeStamp.section('T', 1)));
     }
     QTime IncidentZeit() const {
         if (!IncidentTimeStamp.contains('.')) return {};
-        return WebStrToTime(IncidentTimeStamp.section('.', 0, 0));
+        return ParseWebTime(IncidentTimeStamp.section('.', 0, 0));
     }
     // The unit sends no date. If its time is far ahead of the service's clock, the punch was before
     // midnight.
@@ -81,7 +81,7 @@ struct TIPDazeStempel {
 QJsonArray ParseIncidents(const QString& text) {
     if (text.isEmpty()) return {};
     const QJsonValue incidents =
-        FindMember(QJsonDocument::fromJson(text.toUtf8()).object(), "Incidents");
+        FindMemberIgnoringCase(QJsonDocument::fromJson(text.toUtf8()).object(), "Incidents");
     if (!incidents.isArray()) throw EError(MLText("Die Antwort ist nicht lesbar.").toStdString());
     return incidents.toArray();
 }

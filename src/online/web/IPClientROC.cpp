@@ -8,8 +8,8 @@
 static THttpCall ROCGetPunches(const TWebCfg& cfg, int) {
     QString query = AddUrlParam({}, "unitId=" + QString::number(cfg.Id));
     query = AddUrlParam(query, "lastId=" + QString::number(cfg.LastId));
-    query = AddUrlParam(query, "date=" + WebDateToStr(cfg.Start.date()));
-    query = AddUrlParam(query, "time=" + QUrl::toPercentEncoding(WebTimeToStr(cfg.Start.time())));
+    query = AddUrlParam(query, "date=" + FormatWebDate(cfg.Start.date()));
+    query = AddUrlParam(query, "time=" + QUrl::toPercentEncoding(FormatWebTime(cfg.Start.time())));
     return {.UserAgent = ROCService.Name,
             .Secure = false,
             .Host = cfg.URL,
@@ -29,8 +29,8 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
         const QString stamp = fields.value(3);
         const std::optional<TWebPunch> punch =
             ParseWebPunch(fields.value(1), fields.value(2),
-                          ZonelessDateTime(WebStrToDate(stamp.section(' ', 0, 0)),
-                                           WebStrToTime(stamp.section(' ', 1))));
+                          ZonelessDateTime(ParseWebDate(stamp.section(' ', 0, 0)),
+                                           ParseWebTime(stamp.section(' ', 1))));
         if (!punch) {
             answer.Unreadable += line;
             continue;

@@ -17,7 +17,7 @@ static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 static QDateTime DefaultStart() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
-    if (!TRaceDay(wk).IsDuringRace(now)) return ZonelessDateTime(now.date(), QTime(0, 0));
+    if (!TRaceDay(wk).IsInRacePeriod(now)) return ZonelessDateTime(now.date(), QTime(0, 0));
     return ZonelessDateTime(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
 }
 
@@ -69,7 +69,7 @@ QString TQVSpMonOnlineClientIPForm::CfgFileName() {
 
 void TQVSpMonOnlineClientIPForm::ReadSettings() {
     TOLSpMonOnlineClientBaseForm::ReadSettings();
-    ShowServiceGroup();
+    ShowChosenGroup();
     const bool thisDayOnly = IniFile(ReportIniDateiName).ReadBool(Section, "ThisDayOnly", true);
     const IniFile ini(CfgFileName());
     for (TServiceGroup* group : Groups()) {
@@ -98,12 +98,12 @@ void TQVSpMonOnlineClientIPForm::InitStatusLine() {
 }
 
 void TQVSpMonOnlineClientIPForm::InitClient() {
-    ShowServiceGroup();
+    ShowChosenGroup();
     spReportLeft->SetIsOpen(true);
     ShowSourceInTitle(fld_IPName->currentText());
 }
 
-void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
+void TQVSpMonOnlineClientIPForm::ShowChosenGroup() {
     for (TServiceGroup* group : Groups()) group->setVisible(group == &ChosenGroup());
     ChosenGroup().SetIsOpen(true);
 }

@@ -44,7 +44,7 @@ private:
     // that no punch of this race is left out.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyStartingPoint(const TWebCfg& cfg);
-    void ShowServiceGroup();
+    void ShowChosenGroup();
     void CheckWebSettings();
     void StartWebClient();
     void StopWebClient();
@@ -59,10 +59,10 @@ private:
     bool IsRacePastMidnight(const QDateTime& now) const;
     TOnlineStempelRec ToRecord(const TWebPunch& punch);
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
-    void LogUnreadable(const QStringList& parts);
+    void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
     void LogIfLongSilent(TNoPunchClock& clock, const QString& unitText);
-    QString UnitText() const;
+    QString UnitSuffix() const;
     void EndCycle();
     void WriteWebCfg();
 

@@ -104,21 +104,21 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
         // punches" begins again.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
-        ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
+        ShowWebStatusMsg(MLText(NoPunches) + UnitSuffix(), true);
         ProcessAnswer({});
-        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitText());
+        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitSuffix());
     } else {
         ReportFailure(RequestFailureText(Service(), resultCode, errorText));
     }
 }
 
-QString TQVSpMonOnlineClientIPForm::UnitText() const {
+QString TQVSpMonOnlineClientIPForm::UnitSuffix() const {
     return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unitIndex_].UnitId)
                                 : QString();
 }
 
 void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
-    failure_ = text + UnitText();
+    failure_ = text + UnitSuffix();
     WriteMsgLogLine(failure_);
 }
 
@@ -136,7 +136,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     if (IsRacePastMidnight(now)) next.ThisDayOnly = false;
     const TWebAnswer answer = Service().ReadPunches(text, next, unitIndex_);
     next.ThisDayOnly = cfg_.ThisDayOnly;
-    LogUnreadable(answer.Unreadable);
+    LogUnreadableOnce(answer.Unreadable);
     std::vector<TOnlineStempelRec> records;
     std::vector<TWebPunch> others = answer.OtherDays;
     for (const TWebPunch& punch : answer.Punches) {
@@ -157,7 +157,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
 
 // Returns whether the race has continued past midnight. The setting ThisDayOnly doesn't apply then.
 bool TQVSpMonOnlineClientIPForm::IsRacePastMidnight(const QDateTime& now) const {
-    return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
+    return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsInRacePeriod(now);
 }
 
 TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
@@ -178,7 +178,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     TOnlineStempelRec record = ToRecord(punch);
     const bool isRightDate = std::abs(now.secsTo(punched)) < HalfDay;
     const bool counts = hasAnswered_ && IsRecent(record.CodeZeit) &&
-                        (!isRightDate || TRaceDay(*AktWK()).IsDuringRace(now));
+                        (!isRightDate || TRaceDay(*AktWK()).IsInRacePeriod(now));
     if (hasAnswered_ && !isRightDate) {
         LogWrongDateOnce(punch.CodeNr, MomentText(punched));
     } else if (!counts && !std::exchange(loggedOtherDays_[punch.CodeNr], true)) {
@@ -193,7 +193,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
 }
 
 // Logs each line once, since the service may repeat it in every cycle.
-void TQVSpMonOnlineClientIPForm::LogUnreadable(const QStringList& parts) {
+void TQVSpMonOnlineClientIPForm::LogUnreadableOnce(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
         part.removeIf([](QChar c) { return !c.isPrint() || c == '\\'; });

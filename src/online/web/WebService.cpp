@@ -19,8 +19,8 @@ QString TWebService::UsualHost() const {
 }
 
 TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& zero) const {
-    const QDate date = WebStrToDate(ini.ReadString(Section, "StartDate"));
-    const QTime time = WebStrToTime(ini.ReadString(Section, "StartTime"));
+    const QDate date = ParseWebDate(ini.ReadString(Section, "StartDate"));
+    const QTime time = ParseWebTime(ini.ReadString(Section, "StartTime"));
     TWebCfg cfg;
     cfg.Start = ZonelessDateTime(date.isValid() && date != NotSet ? date : zero.date(),
                                  time.isValid() ? time : zero.time());
@@ -40,8 +40,8 @@ TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& zero) const {
 }
 
 void TWebService::WriteCfg(IniFile& ini, const TWebCfg& cfg) const {
-    ini.WriteString(Section, "StartDate", WebDateToStr(cfg.Start.date()));
-    ini.WriteString(Section, "StartTime", WebTimeToStr(cfg.Start.time()));
+    ini.WriteString(Section, "StartDate", FormatWebDate(cfg.Start.date()));
+    ini.WriteString(Section, "StartTime", FormatWebTime(cfg.Start.time()));
     ini.WriteString(Section, "URL", cfg.URL);
     ini.WriteString(Section, "Request", cfg.Request);
     if (HasApiKey) ini.WriteString(Section, "ApiKey", ProtectSharedSecret(cfg.ApiKey));
@@ -65,22 +65,22 @@ QDateTime ZonelessDateTime(QDate date, QTime time) {
     return date.isValid() && time.isValid() ? QDateTime(date, time, Qt::UTC) : QDateTime();
 }
 
-QString WebDateToStr(QDate date) {
+QString FormatWebDate(QDate date) {
     return date.toString("yyyy-MM-dd");
 }
 
-QString WebTimeToStr(QTime time) {
+QString FormatWebTime(QTime time) {
     return time.toString("H:mm:ss");
 }
 
-QDate WebStrToDate(const QString& text) {
+QDate ParseWebDate(const QString& text) {
     static const QRegularExpression form(R"(^(\d{1,4})-(\d\d?)-(\d\d?)$)");
     const QRegularExpressionMatch parts = form.match(text.trimmed());
     if (!parts.hasMatch()) return {};
     return {parts.captured(1).toInt(), parts.captured(2).toInt(), parts.captured(3).toInt()};
 }
 
-QTime WebStrToTime(const QString& text) {
+QTime ParseWebTime(const QString& text) {
     static const QRegularExpression form(R"(^(\d{0,2}):(\d\d?):(\d\d?)$)");
     const QRegularExpressionMatch parts = form.match(text.trimmed());
     if (!parts.hasMatch()) return {};

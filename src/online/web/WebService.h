@@ -80,10 +80,10 @@ struct TWebService {
 QDateTime ZonelessDateTime(QDate date, QTime time); // invalid unless both are valid
 
 // Formats: "2024-05-18" and "9:05:00". Texts that can't be read give an invalid value.
-QString WebDateToStr(QDate date);
-QString WebTimeToStr(QTime time);
-QDate WebStrToDate(const QString& text);
-QTime WebStrToTime(const QString& text);
+QString FormatWebDate(QDate date);
+QString FormatWebTime(QTime time);
+QDate ParseWebDate(const QString& text);
+QTime ParseWebTime(const QString& text);
 
 // Returns the lines that aren't empty. Throws if the text isn't a list, but for example the login
 // page of a network.

@@ -11,8 +11,8 @@ std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer);
 // Call it after all other settings of a job. If the printer lacks the source, it chooses another.
 void SelectPaperSource(QPrinter& printer, int number);
 // Returns the selected source, to set it for another job.
-QVariant PaperSourceOptions(const QPrinter& printer);
-void SetPaperSourceOptions(QPrinter& printer, const QVariant& source);
+QVariant PaperSourceState(const QPrinter& printer);
+void SetPaperSourceState(QPrinter& printer, const QVariant& source);
 bool WasJobRefused(); // the last job of this thread, even if Qt has accepted it
 
 // While the object exists, this thread doesn't wait for the print service.

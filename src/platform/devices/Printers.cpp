@@ -271,7 +271,7 @@ bool DoesPrintServiceAnswer() {
     return answer->IsKnown;
 }
 
-QStringList PrinterNames() {
+QStringList ReadPrinterNames() {
     const bool isAnswering = DoesPrintServiceAnswer();
     QStringList names = isAnswering ? QPrinterInfo::availablePrinterNames() : NamesOfOpenPrinters();
     for (const auto& [name, service] : ownPrinters) names += name;
@@ -402,7 +402,7 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount, const 
     const auto ownPrinter = ownPrinters.find(printerName);
     const TPrintService service = ownPrinter != ownPrinters.end() ? ownPrinter->second : nullptr;
     return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
-            color = printer->colorMode(), source = PaperSourceOptions(*printer)] {
+            color = printer->colorMode(), source = PaperSourceState(*printer)] {
         const std::unique_ptr<QPrinter> target =
             service ? OpenPdfPrinter() : OpenInstalledPrinter(QPrinterInfo::printerInfo(name));
         if (!target) throw EPrinterError(name.toStdString());
@@ -411,7 +411,7 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount, const 
         target->setDuplex(duplex);
         target->setColorMode(color);
         if (service) return service(PaintPdf(*target, pageCount, paint));
-        SetPaperSourceOptions(*target, source);
+        SetPaperSourceState(*target, source);
         if (!PaintPages(*target, pageCount, paint) || WasJobRefused()) {
             throw EPrinterError(name.toStdString());
         }

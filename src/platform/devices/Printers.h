@@ -19,7 +19,7 @@ class QWidget;
 
 extern const QString PdfPrinterName;
 
-QStringList PrinterNames();
+QStringList ReadPrinterNames();
 
 // Returns false if the print service doesn't answer within three seconds. A separate thread asks,
 // since the service can block callers for minutes. Until it answers, only printers that were used

@@ -99,14 +99,14 @@ void SelectPaperSource(QPrinter& printer, int number) {
         if (const auto source = known.find(number); source != known.end())
             options += {"media-col", "{media-source=" + source->second + '}'};
     }
-    SetPaperSourceOptions(printer, options);
+    SetPaperSourceState(printer, options);
 }
 
-QVariant PaperSourceOptions(const QPrinter& printer) {
+QVariant PaperSourceState(const QPrinter& printer) {
     return printer.printEngine()->property(JobOptions);
 }
 
-void SetPaperSourceOptions(QPrinter& printer, const QVariant& source) {
+void SetPaperSourceState(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 

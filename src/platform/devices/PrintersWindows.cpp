@@ -60,11 +60,11 @@ void SelectPaperSource(QPrinter& printer, int number) {
     printer.setPaperSource(isOffered ? wanted : own);
 }
 
-QVariant PaperSourceOptions(const QPrinter& printer) {
+QVariant PaperSourceState(const QPrinter& printer) {
     return int(printer.paperSource());
 }
 
-void SetPaperSourceOptions(QPrinter& printer, const QVariant& source) {
+void SetPaperSourceState(QPrinter& printer, const QVariant& source) {
     printer.setPaperSource(QPrinter::PaperSource(source.toInt()));
 }
 

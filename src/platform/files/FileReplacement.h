@@ -16,7 +16,7 @@ public:
 
     void Write(QByteArrayView bytes);
     void SetTime(const QDateTime& time); // of its last modification
-    void Commit(bool flush = true);      // see CommitNewFile
+    void Commit(bool flush = true);      // see CommitFileAndGetError
 
     void WriteCopy(const QString& from); // copies content and time of the last modification
 

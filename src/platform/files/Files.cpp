@@ -110,7 +110,7 @@ void TFileReplacement::SetTime(const QDateTime& time) {
 }
 
 void TFileReplacement::Commit(bool flush) {
-    const QString reason = CommitNewFile(*file_, flush);
+    const QString reason = CommitFileAndGetError(*file_, flush);
     if (!reason.isEmpty()) throw EFileError(failure_, fileName_, reason);
 }
 

@@ -146,7 +146,7 @@ void IniFile::WriteBool(const QString& section, const QString& key, bool value) 
     WriteString(section, key, value ? "1" : "0");
 }
 
-bool IniFile::SectionExists(const QString& section) const {
+bool IniFile::SectionHasKeys(const QString& section) const {
     return !Keys(section).isEmpty();
 }
 
@@ -157,7 +157,7 @@ bool IniFile::ValueExists(const QString& section, const QString& key) const {
 QStringList IniFile::Sections() const {
     QStringList result;
     for (const Section& section : sections_) {
-        if (!section.Name.isEmpty() && SectionExists(section.Name)) result += section.Name;
+        if (!section.Name.isEmpty() && SectionHasKeys(section.Name)) result += section.Name;
     }
     return result;
 }

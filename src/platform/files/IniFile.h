@@ -36,8 +36,8 @@ public:
     void WriteInteger(const QString& section, const QString& key, int value);
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
 
-    // SectionExists() and Sections() ignore sections without keys.
-    bool SectionExists(const QString& section) const;
+    // SectionHasKeys() and Sections() ignore sections without keys.
+    bool SectionHasKeys(const QString& section) const;
     bool ValueExists(const QString& section, const QString& key) const;
     QStringList Sections() const;
     QStringList Keys(const QString& section) const; // in file order

@@ -18,5 +18,5 @@ inline bool FlushBuffer(QFileDevice& file) {
 // Flushes the new file to the disk and replaces the old one in one step. If this fails, returns the
 // reason and leaves the old file. Without `flush`, call FlushReplacedFile soon, on any thread:
 // until then, a power cut could destroy both files. FlushReplacedFile ignores errors.
-QString CommitNewFile(QFileDevice& newFile, bool flush = true);
+QString CommitFileAndGetError(QFileDevice& newFile, bool flush = true);
 void FlushReplacedFile(const QString& fileName);

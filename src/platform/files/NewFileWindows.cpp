@@ -70,7 +70,7 @@ std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName) {
     return file;
 }
 
-QString CommitNewFile(QFileDevice& newFile, bool flush) {
+QString CommitFileAndGetError(QFileDevice& newFile, bool flush) {
     return static_cast<TNewFile&>(newFile).Commit(flush);
 }
 

@@ -106,7 +106,7 @@ TZipWriter::~TZipWriter() {
     zip_source_free(buffer_);
 }
 
-void TZipWriter::Fail(const QString& fileName) const {
+void TZipWriter::ThrowZipError(const QString& fileName) const {
     throw EFileError(NotSaved, fileName, QString::fromUtf8(zip_strerror(zip_)));
 }
 
@@ -120,7 +120,7 @@ void TZipWriter::AddFile(const QString& fileName, const QString& inFolder) {
         return;
     }
     zip_source_free(file);
-    Fail(found);
+    ThrowZipError(found);
 }
 
 void TZipWriter::AddContent(const QString& name, const QByteArray& content) {
@@ -130,13 +130,13 @@ void TZipWriter::AddContent(const QString& name, const QByteArray& content) {
         data ? zip_file_add(zip_, name.toUtf8().constData(), data, ZIP_FL_ENC_UTF_8) : -1;
     if (index < 0) {
         zip_source_free(data);
-        Fail(name);
+        ThrowZipError(name);
     }
     zip_set_file_compression(zip_, index, ZIP_CM_DEFLATE, QuickLevel);
 }
 
 void TZipWriter::AddFolderEntry(const QString& name) {
-    if (zip_dir_add(zip_, name.toUtf8().constData(), ZIP_FL_ENC_UTF_8) < 0) Fail(name);
+    if (zip_dir_add(zip_, name.toUtf8().constData(), ZIP_FL_ENC_UTF_8) < 0) ThrowZipError(name);
 }
 
 void TZipWriter::AddFilesOfFolder(const QString& folder, const QString& inFolder,
@@ -148,7 +148,7 @@ void TZipWriter::AddFilesOfFolder(const QString& folder, const QString& inFolder
 }
 
 void TZipWriter::Save(const QString& fileName) {
-    if (zip_close(zip_) != 0) Fail(fileName);
+    if (zip_close(zip_) != 0) ThrowZipError(fileName);
     zip_ = nullptr;
     zip_stat_t stat;
     if (zip_source_stat(buffer_, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE)) stat.size = 0;

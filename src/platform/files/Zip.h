@@ -33,7 +33,7 @@ public:
     void Save(const QString& fileName);
 
 private:
-    [[noreturn]] void Fail(const QString& fileName) const;
+    [[noreturn]] void ThrowZipError(const QString& fileName) const;
 
     zip_source* buffer_ = nullptr;
     zip* zip_ = nullptr;

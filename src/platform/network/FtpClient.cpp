@@ -74,7 +74,7 @@ void TFtpClient::PrepareRequest(const QString& name) {
     Transfer.Set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2} | CURL_SSLVERSION_MAX_TLSv1_2);
 }
 
-TFtpResult TFtpClient::EnterFolder(bool create) {
+TFtpResult TFtpClient::ConnectAndEnterFolder(bool create) {
     PrepareRequest({});
     Transfer.Set(CURLOPT_NOBODY, 1L);
     if (create) {
@@ -85,7 +85,7 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
     const int result = Transfer.PerformAndGetCurlCode();
     if (result == CURLE_OK) return ftpOK;
     if (result == CURLE_SSL_CONNECT_ERROR && !std::exchange(needsNewestTLS_, true)) {
-        return EnterFolder(create);
+        return ConnectAndEnterFolder(create);
     }
     if (result == CURLE_REMOTE_ACCESS_DENIED) return create ? ftpNotCreated : ftpNoFolder;
     if (TTransfer::IsCertificateError(result)) return ftpUntrusted;
@@ -95,11 +95,11 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
 }
 
 TFtpResult TFtpClient::Connect() {
-    return EnterFolder(false);
+    return ConnectAndEnterFolder(false);
 }
 
-TFtpResult TFtpClient::ConnectAndCreateFolder() {
-    return EnterFolder(true);
+TFtpResult TFtpClient::ConnectAndEnsureFolder() {
+    return ConnectAndEnterFolder(true);
 }
 
 int TFtpClient::Upload(const QString& name, const QByteArray& content,

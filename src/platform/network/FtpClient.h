@@ -34,7 +34,7 @@ public:
 
     // Both log in and enter the folder.
     TFtpResult Connect();
-    TFtpResult ConnectAndCreateFolder();
+    TFtpResult ConnectAndEnsureFolder();
 
     // Replaces a file in the folder. Uploads it under a temporary name and renames it when
     // complete, so that a broken connection leaves the old file. If the server refuses this,
@@ -47,7 +47,7 @@ private:
     // Runs the commands only if the upload succeeds.
     int Upload(const QString& name, const QByteArray& content,
                const QStringList& commandsAfterwards);
-    TFtpResult EnterFolder(bool create);
+    TFtpResult ConnectAndEnterFolder(bool create);
 
     const TFtpAccount account_;
     bool needsNewestTLS_ = false; // the server has refused TLS 1.2

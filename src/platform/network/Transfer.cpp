@@ -71,7 +71,7 @@ void TTransfer::PrepareRequest(const QByteArray& url, const char* protocols) {
     Set(CURLOPT_XFERINFODATA, this);
     Set(CURLOPT_NOPROGRESS, 0L);
     SetTimeouts();
-    SetTLS();
+    SetTLSOptions();
 }
 
 void TTransfer::SetTimeouts() {
@@ -83,7 +83,7 @@ void TTransfer::SetTimeouts() {
     Set(CURLOPT_LOW_SPEED_TIME, seconds);
 }
 
-void TTransfer::SetTLS() {
+void TTransfer::SetTLSOptions() {
     Set(CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2));
     Set(CURLOPT_SSL_VERIFYPEER, 1L);
     Set(CURLOPT_SSL_VERIFYHOST, 2L);

@@ -65,7 +65,7 @@ private:
     struct TCallbacks;
 
     void SetTimeouts();
-    void SetTLS();
+    void SetTLSOptions();
     void SetCertificateAuthorities();
     int PerformOnceAndGetCurlCode();
 

@@ -93,6 +93,6 @@ bool OpenWithDesktop(const QString& fileOrAddress) {
            QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()));
 }
 
-void EndProcess(int exitCode) {
+void ExitWithoutCleanup(int exitCode) {
     std::_Exit(exitCode);
 }

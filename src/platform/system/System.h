@@ -41,4 +41,4 @@ int BeepCount(); // number of SystemBeep calls, for tests
 bool OpenWithDesktop(const QString& fileOrAddress);
 
 // Ends the process at once, without running destructors or exit handlers.
-[[noreturn]] void EndProcess(int exitCode);
+[[noreturn]] void ExitWithoutCleanup(int exitCode);

@@ -163,7 +163,7 @@ void TLayoutEditorForm::Construct() {
 void TLayoutEditorForm::RestoreWindowPlacement() {
     CenterDlgForm(this);
     const QString file = GetFormIniDateiName(HelpContext);
-    if (IniFile(file).SectionExists(objectName())) ReadFormPlacement(this, file);
+    if (IniFile(file).SectionHasKeys(objectName())) ReadFormPlacement(this, file);
 }
 
 int TLayoutEditorForm::ShowModal() {

@@ -61,7 +61,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
     const TFormPtr box = ActivatePrinterAndShowBox(report.LabelLayout, MLText(kombi.ListTitel));
     labels.ShowBox = false;
     WriteAndOutputEachLabel(report, labels, [&](bool withReport) {
-        box->AbortIfCancelled();
+        box->ProcessEventsOrAbort();
         labels.Print();
         if (!withReport) return;
         TZNReportPrint pages(kombi, GetReportHead(report));

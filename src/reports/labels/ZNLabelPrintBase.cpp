@@ -173,7 +173,7 @@ void TZNLabelPrintBase::DrawEntry(const TEntry& entry) {
 void TZNLabelPrintBase::NextLabel() {
     const TZNLabelLayout& layout = PrintLabelLayout;
     if (labelsOnPage_ == layout.AnzSpalten * layout.AnzReihen ||
-        (labelsOnPage_ > 0 && NeedsNewPage())) {
+        (labelsOnPage_ > 0 && NeedsNewFile())) {
         NewPage();
         labelsOnPage_ = 0;
     }

@@ -45,7 +45,7 @@ protected:
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;
 
-    virtual bool NeedsNewPage() const { return false; }
+    virtual bool NeedsNewFile() const { return false; }
     virtual void NewPage() { surface_->NewPage(); } // also called for the first page
     virtual void AfterLabel() {}
 

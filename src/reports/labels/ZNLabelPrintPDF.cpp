@@ -36,12 +36,12 @@ void TZNLabelPrintPDF::CloseKombiLabel() {
     Pdf.Close();
 }
 
-bool TZNLabelPrintPDF::NeedsNewPage() const {
+bool TZNLabelPrintPDF::NeedsNewFile() const {
     return IsSendEMail ? IsNewHeader : PrintLabelLayout.PdfDateienTrennen;
 }
 
 void TZNLabelPrintPDF::NewPage() {
-    if (IsFirstPage ? IsSplitIntoFiles() : NeedsNewPage()) Pdf.BeginNextFile(aktHeaderIndex);
+    if (IsFirstPage ? IsSplitIntoFiles() : NeedsNewFile()) Pdf.BeginNextFile(aktHeaderIndex);
     IsFirstPage = false;
     TZNLabelPrintBase::NewPage();
 }

@@ -26,7 +26,7 @@ public:
 private:
     void CalcLabelSize();
     bool IsSplitIntoFiles() const { return IsSendEMail || PrintLabelLayout.PdfDateienTrennen; }
-    bool NeedsNewPage() const override;
+    bool NeedsNewFile() const override;
     void NewPage() override;
     void AfterLabel() override { Pdf.Step(); }
 

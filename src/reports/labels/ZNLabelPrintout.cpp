@@ -14,7 +14,7 @@ void TZNLabelPrintout::Print() {
         ShowBox ? ActivatePrinterAndShowBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
     paper_->Clear();
     PrintLabels();
-    if (box) box->AbortIfCancelled();
+    if (box) box->ProcessEventsOrAbort();
     paper_->Print(Titel);
 }
 

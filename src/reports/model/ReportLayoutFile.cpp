@@ -57,7 +57,7 @@ const TReportLayouts::TKind& TZNReportWriter::Kind() {
 
 QString TZNReportWriter::ReadReleaseDate(const IniFile& ini) const {
     // Without a standard layout, returns a late date, so that no shipped layouts are inserted.
-    return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
+    return ini.SectionHasKeys("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
 }
 
 void TZNReportWriter::ReadGeneralSettings(const IniFile& ini) {
@@ -175,7 +175,7 @@ std::vector<TSetting> TZNReportWriter::PageSettings() {
 
 bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     ReadOutputSettings(ini);
-    ReadFont(ini);
+    ReadDefaultFont(ini);
     ReadLayoutSettings(ini, SectionName("Printer"), PaperSettings());
     ReadLayoutSettings(ini, SectionName("Printer"), PageSettings());
     Kopien = std::max(1, Kopien);
@@ -199,7 +199,7 @@ bool TZNReportWriter::RefreshLayout() {
 
 void TZNReportWriter::WritePrinterSettings(IniFile& ini) {
     ini.EraseSection(SectionName("Printer"));
-    WriteFont(ini);
+    WriteDefaultFont(ini);
     WriteLayoutSettings(ini, SectionName("Printer"), PaperSettings());
     WriteLayoutSettings(ini, SectionName("Printer"), PageSettings());
 }

@@ -132,7 +132,7 @@ bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool fa
 }
 
 bool TReportLayouts::IsLayoutFile(const IniFile& ini) const {
-    return ini.SectionExists(Names);
+    return ini.SectionHasKeys(Names);
 }
 
 bool TReportLayouts::ReadAndCheckVersion(const IniFile& ini) {
@@ -222,12 +222,12 @@ bool TReportLayouts::SavePdfSettings(const QString& fileName) {
     });
 }
 
-void TReportLayouts::ReadFont(const IniFile& ini) {
+void TReportLayouts::ReadDefaultFont(const IniFile& ini) {
     const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
     if (!font.isEmpty()) StrToFont(font, DefaultFont);
 }
 
-void TReportLayouts::WriteFont(IniFile& ini) const {
+void TReportLayouts::WriteDefaultFont(IniFile& ini) const {
     ini.WriteString(SectionName("Printer"), "DefaultFont", FontToStr(DefaultFont));
 }
 

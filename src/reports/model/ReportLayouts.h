@@ -155,8 +155,8 @@ protected:
     virtual void WriteSheetSettings(IniFile& ini) {} // settings for both PDF and printer
 
     void WriteNameAndDate(IniFile& ini) const;
-    void ReadFont(const IniFile& ini);
-    void WriteFont(IniFile& ini) const;
+    void ReadDefaultFont(const IniFile& ini);
+    void WriteDefaultFont(IniFile& ini) const;
     std::vector<TSetting> PaperSettings();
     void WritePictures(IniFile& ini, const TGrafikFeldListe& pictures) const;
 

@@ -23,7 +23,7 @@ QFont ScreenFont(const TZNFont& font, int size) {
     return result;
 }
 
-TZNFontMetrics Measure(const TZNFont& font) {
+TZNFontMetrics MeasureOnScreen(const TZNFont& font) {
     QImage image(1, 1, QImage::Format_RGB32);
     QPainter canvas(&image);
     canvas.setFont(ScreenFont(font, font.Size));
@@ -54,18 +54,19 @@ QFont TZNReportWriter::GetScreenFont(const TZNFont& font) const {
 }
 
 void TZNReportWriter::CalcSizes() {
-    const TZNFontMetrics standard = Measure(DefaultFont);
+    const TZNFontMetrics standard = MeasureOnScreen(DefaultFont);
     ColW = ScaleToScreen(standard.CharWidth);
     DefaultRowHeight = ScaleToScreen(standard.Height);
 
     const auto calc = [&](TRptLabelListe& liste) {
-        liste.SetLineHeight(Measure, standard.Height, standard.Descent);
+        liste.SetLineHeight(MeasureOnScreen, standard.Height, standard.Descent);
         liste.LineH = ScaleToScreen(liste.LineH);
         liste.LineDist = ScaleToScreen(liste.LineDist);
         for (TRptLabel& column : liste) {
             column.rgXPos = ScaleToScreen(GetPixelFromMM(column.XPos));
             column.rgBreite = ScaleToScreen(GetPixelFromMM(column.Breite));
-            const int letter = column.Font ? ScaleToScreen(Measure(*column.Font).CharWidth) : ColW;
+            const int letter =
+                column.Font ? ScaleToScreen(MeasureOnScreen(*column.Font).CharWidth) : ColW;
             column.AnzSpalten = Rounded(double(column.rgBreite) / std::max(1, letter));
         }
         maxZeilenBreite = std::max(maxZeilenBreite, liste.GetGesamtBreite());

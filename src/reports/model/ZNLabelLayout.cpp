@@ -118,7 +118,7 @@ bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool fa
 bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
     // Also accepts a label without fields, which still has printer settings.
     return TReportLayouts::IsLayoutFile(ini) &&
-           (ini.SectionExists("L0_FieldList") || ini.SectionExists("L0_Printer"));
+           (ini.SectionHasKeys("L0_FieldList") || ini.SectionHasKeys("L0_Printer"));
 }
 
 bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
@@ -126,7 +126,7 @@ bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
     ReadLayoutSettings(ini, printer, SheetSettings());
     ReadLayoutSettings(ini, printer, MarginSettings());
     ReadLayoutSettings(ini, printer, PaperSettings());
-    ReadFont(ini);
+    ReadDefaultFont(ini);
     AnzReihen = std::clamp(AnzReihen, 1, 99);
     AnzSpalten = std::clamp(AnzSpalten, 1, 99);
 
@@ -145,13 +145,13 @@ void TZNLabelLayout::WritePrinterSettings(IniFile& ini) {
     const QString printer = SectionName("Printer");
     ini.EraseSection(printer);
     WriteLayoutSettings(ini, printer, SheetSettings());
-    WriteFont(ini);
+    WriteDefaultFont(ini);
     WriteLayoutSettings(ini, printer, PaperSettings());
     WriteLayoutSettings(ini, printer, MarginSettings());
 }
 
 void TZNLabelLayout::WriteLayout(IniFile& ini) {
-    WriteFont(ini);
+    WriteDefaultFont(ini);
     const QString fields = SectionName("FieldList");
     ini.EraseSection(fields);
     int number = 0;

@@ -91,7 +91,7 @@ void DeleteNumberedFiles(const QString& mainFileName, int first) {
     }
 }
 
-void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames) {
+void CheckEMailDateinameLength(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames) {
     if (edit.Dateiname().size() > (uniqueFileNames ? LongestBeforeStamp : LongestForEMail)) {
         dialog.SetFehler(&edit, "Ordner-/Dateiname zu lang");
     }

@@ -34,7 +34,7 @@ void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // Marks the edit as wrong if its file name is too long for e-mails once an output adds a number and
 // a time stamp.
-void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
+void CheckEMailDateinameLength(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);

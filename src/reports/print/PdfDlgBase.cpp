@@ -72,7 +72,7 @@ void TPdfDlgBase::ValidateData() {
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
     ConfirmSmallMargins();
     if (IsSendEMail)
-        CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
+        CheckEMailDateinameLength(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return CheckAndConfirmOverwrite(*this, {name});

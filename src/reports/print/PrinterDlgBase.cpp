@@ -76,7 +76,7 @@ TPrinterDlgBase::TPrinterDlgBase(QWidget* owner, const char* name, TReportLayout
 void TPrinterDlgBase::InitData() {
     fld_Orientation->addItems({MLText("Hoch"), MLText("Quer")});
     fld_Orientation->setCurrentIndex(layout_.Orientation);
-    for (const QString& printer : PrinterNames()) {
+    for (const QString& printer : ReadPrinterNames()) {
         fld_DruckerName->addItem(printer == PdfPrinterName ? MLText(printer) : printer, printer);
     }
     ActivateLayoutPrinter(layout_);

@@ -43,7 +43,7 @@ void TZNPrintBox::ShowCopyNumber(int kopie, int kopien) {
     fld_Titel->setText(titel_ + QString(" (%1/%2)").arg(kopie).arg(kopien));
 }
 
-void TZNPrintBox::AbortIfCancelled() {
+void TZNPrintBox::ProcessEventsOrAbort() {
     const QPointer<TZNPrintBox> self = this;
     ProcessMessages();
     if (!self || IsAborted) Abort();

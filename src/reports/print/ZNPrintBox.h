@@ -14,7 +14,7 @@ public:
     bool IsAborted = false;
 
     void ShowCopyNumber(int kopie, int kopien);
-    void AbortIfCancelled(); // processes events, and aborts if the user has cancelled
+    void ProcessEventsOrAbort(); // processes events, and aborts if the user has cancelled
 
     bool FormKeyDown(QKeyEvent* e) override;
 

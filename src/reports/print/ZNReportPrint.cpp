@@ -16,7 +16,7 @@ void TZNReportPrint::Print() {
     const int kopien = std::max(1, report.Kopien);
     for (int kopie = 1; kopie <= kopien; ++kopie) {
         if (box && kopien > 1) box->ShowCopyNumber(kopie, kopien);
-        if (box) box->AbortIfCancelled();
+        if (box) box->ProcessEventsOrAbort();
         paper.Print(FktStr);
     }
 }

@@ -85,7 +85,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     for (TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         liste.SetPrinterLineHeight(measure, DefLineH, DefLineDist);
     }
-    ConfirmIfTooWide(druckBreite, standard.CharWidth);
+    CheckWidthAndConfirm(druckBreite, standard.CharWidth);
 }
 
 // Calculates the report's area. The margins include what the printer can't reach.
@@ -102,7 +102,7 @@ int TZNReportPrintBase::SetPrintAreaAndGetWidth(const QMargins& margins) {
     return area.width();
 }
 
-void TZNReportPrintBase::ConfirmIfTooWide(int druckBreite, int charWidth) {
+void TZNReportPrintBase::CheckWidthAndConfirm(int druckBreite, int charWidth) {
     int lineWFull = ReportWriter.HeaderLabelListe.GetPrinterGesamtBreite();
     for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         lineWFull = std::max(lineWFull, liste.GetPrinterGesamtBreite());
@@ -267,7 +267,7 @@ void TZNReportPrintBase::PrintProgCaption(int left, int right, int bottom) {
     TZNFont font = ReportWriter.DefaultFont;
     StrToFontStyle({}, font);
     font.Size = Rounded(font.Size * 2 / 3.0);
-    const QString caption = ' ' + MLText(GetProgCaption()) + ' ';
+    const QString caption = ' ' + MLText(FullProgramName()) + ' ';
     const bool fits = surface_->TextWidth(caption, font) <= right - left;
     surface_->DrawText(left, right, bottom - surface_->Measure(font).Descent, caption, font,
                        fits ? Centred : Left);

@@ -46,7 +46,7 @@ private:
 
     int
     SetPrintAreaAndGetWidth(const QMargins& margins); // returns its width in tenths of a millimetre
-    void ConfirmIfTooWide(int druckBreite, int charWidth);
+    void CheckWidthAndConfirm(int druckBreite, int charWidth);
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;

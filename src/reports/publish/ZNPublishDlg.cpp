@@ -71,7 +71,7 @@ void TZNPublishForm::UpdateFormat() {
 void TZNPublishForm::ValidateData() {
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
     if (IsSendEMail) {
-        CheckEMailDateiname(*this, *fld_Dateiname, fld_PublishUniqueFileNames->isChecked());
+        CheckEMailDateinameLength(*this, *fld_Dateiname, fld_PublishUniqueFileNames->isChecked());
     }
     if (fld_PublishUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();

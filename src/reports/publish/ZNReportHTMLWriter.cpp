@@ -158,7 +158,7 @@ void TZNReportHTMLWriter::WriteReportTop() {
         QString(R"(<table width=%1px style="table-layout:auto;">)").arg(HTMLBreite));
     row(Head.WKStr, DatumStr, {});
     if (Head.PrintExtraLine2) row(Head.L2LeftStr, Head.L2RightStr, {});
-    row(ReportWriter.ListTitel, MLText("erzeugt von") + ' ' + MLText(GetProgCaption()),
+    row(ReportWriter.ListTitel, MLText("erzeugt von") + ' ' + MLText(FullProgramName()),
         R"(style="font-weight:normal; font-size: 7pt;")");
     HTMLDatei.WriteLine("</table>");
     PrintLine();

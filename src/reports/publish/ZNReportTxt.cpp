@@ -16,8 +16,8 @@ namespace {
 constexpr int LeastWidth = 60; // characters; also the width of horizontal lines
 
 // Joins the entries of the shown columns from left to right, each followed by a blank.
-QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int index)>& entry,
-                    qsizetype fieldCount) {
+QString JoinShownEntries(const TRptLabelListe& liste,
+                         const std::function<QString(int index)>& entry, qsizetype fieldCount) {
     QString line;
     for (const int index : ShownColumnsInOrder(liste)) {
         if (index < fieldCount) line += entry(index) + ' ';
@@ -120,7 +120,7 @@ void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine(JustifyLine(Head.WKStr, ReportWriter.GetListDatumOrNow()));
     if (Head.PrintExtraLine2) file.WriteLine(JustifyLine(Head.L2LeftStr, Head.L2RightStr));
     file.WriteLine(ReportWriter.ListTitel);
-    const QString program = MLText(GetProgCaption());
+    const QString program = MLText(FullProgramName());
     const QString dashes(std::max<qsizetype>(1, (ZeilenBreite - program.size()) / 2), '-');
     file.WriteLine((dashes + program + dashes).leftJustified(ZeilenBreite, '-'));
     file.WriteLine();
@@ -141,7 +141,7 @@ void TZNReportTxt::WriteColumnHeadings(TTextWriter& file) const {
         const auto caption = [&](int i) {
             return FormatBodyEntry(liste[i], captions[i], widths[i]);
         };
-        file.WriteLine(JoinEntries(liste, caption, liste.Count()));
+        file.WriteLine(JoinShownEntries(liste, caption, liste.Count()));
     }
     file.WriteLine();
 }
@@ -163,5 +163,5 @@ QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
         if (zeile.zTyp == ztHeader) return PadOrShorten(fields[i], widths[i], liste[i].Format);
         return hasColumns ? FormatBodyEntry(liste[i], fields[i], widths[i]) : fields[i];
     };
-    return JoinEntries(liste, entry, fields.size());
+    return JoinShownEntries(liste, entry, fields.size());
 }

@@ -173,7 +173,7 @@ void TOLRptWKReparierenBaseForm::Repair() {
         for (const QString& line : lost) ReportWriter.WriteLog(TLogForm::Indent + line, true);
     }
     WritePhaseTitle("Temporaere Dateien aufraeumen");
-    ReplaceOldTables(repair);
+    ReplaceOldTablesOrAbort(repair);
     if (repair.AreSettingsLost()) {
         ReportLostSettings();
     } else if (isAllThere) {
@@ -213,7 +213,7 @@ void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
         true);
 }
 
-void TOLRptWKReparierenBaseForm::ReplaceOldTables(TTableRepair& repair) {
+void TOLRptWKReparierenBaseForm::ReplaceOldTablesOrAbort(TTableRepair& repair) {
     StepProgress({});
     const QString oldVerz = repair.ReplaceOldTablesOrAbort();
     StepProgress({});

@@ -59,7 +59,7 @@ private:
     void FillLocales();
     void btn_StartClick();
     void Repair();
-    void ReplaceOldTables(TTableRepair& repair);
+    void ReplaceOldTablesOrAbort(TTableRepair& repair);
     void WriteBefund(const QString& tableName, const TTableRepair::TTableResult& befund);
     void WriteNotice(const QString& text);
     void ReportLostSettings();

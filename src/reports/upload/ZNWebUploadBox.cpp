@@ -88,7 +88,7 @@ void TZNWebUploadBox::TRun::DoConnect() {
                          "Soll das Zielverzeichnis jetzt angelegt werden?")) {
             Abort();
         }
-        Step(status, [&] { result = ftp_.ConnectAndCreateFolder(); });
+        Step(status, [&] { result = ftp_.ConnectAndEnsureFolder(); });
     }
     if (IsCancelled() || result == ftpOK) return;
     qWarning().noquote() << "FTP:" << ftp_.Transfer.ErrorText();

@@ -43,7 +43,7 @@ void TBaseReportForm::HideEmptyPanelsAndNameIniFile() {
     if (isEmpty(gb_Settings->Items)) gb_Settings->hide();
     if (isEmpty(tbReportLeft->Items)) spReportLeft->hide();
     if (tvReportAuswahl->ColumnCount() == 0) spAuswahl->hide();
-    if (!spAuswahl->isHidden()) PersistGridLayout(*ReportAuswahlGrid);
+    if (!spAuswahl->isHidden()) EnableLayoutStorage(*ReportAuswahlGrid);
     miAuswahlGridLayout->setVisible(!spAuswahl->isHidden());
     // Keeps the name of the settings file when the window switches to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
@@ -95,14 +95,14 @@ void TBaseReportForm::LinkTables() {
     throw EAbstractError("LinkTables");
 }
 
-void TBaseReportForm::OpenPermanentTable(TKarteiTable& table) {
+void TBaseReportForm::OpenTablePermanently(TKarteiTable& table) {
     OpenTable(table);
     if (std::count(permanentTables_.begin(), permanentTables_.end(), &table) == 0)
         permanentTables_.push_back(&table);
 }
 
 // Called after a lock conflict has closed the tables.
-void TBaseReportForm::ReopenTables() {
+void TBaseReportForm::ReopenClosedTables() {
     if (Closing) return;
     for (TKarteiTable* table : permanentTables_) {
         if (!table->Active()) OpenTable(*table);

@@ -270,7 +270,7 @@ protected:
     // --- For windows to call ---
     // Opens a table that the window also needs between builds. If a lock conflict closes the table,
     // the window opens it again.
-    void OpenPermanentTable(TKarteiTable& table);
+    void OpenTablePermanently(TKarteiTable& table);
     void RegisterWindow() { UpdateFensterListeCaption(); }
     // Show a text (German, for MLText) or one of the usual hints until a report is built.
     void ShowInstruction(const QString& text);
@@ -361,7 +361,7 @@ private:
     void ReadLayouts() override;
     void OpenData() override;
     void AfterOpening() override { CreateObjects(); }
-    void ReopenTables() override;
+    void ReopenClosedTables() override;
     void PrepareGrid() override { AdjustAuswahlGrid(); }
     void FocusInput() override { FocusGrid(); }
     void BecameVisible() override;
@@ -379,7 +379,7 @@ private:
     void WriteReport();
     void WriteErrorLine(const QString& error);
     void WriteNoteIfListIsEmpty();
-    void ShowUnsavedInputHint();
+    void UpdateUnsavedInputHint();
     void HandleLayoutChange();
 
     // --- Settings: BaseReportSettings.cpp ---

@@ -79,7 +79,7 @@ void TBaseReportForm::ShowAuswahlCount(bool updatesAllSelected) {
         fld_Anz->SetCaption({});
         return;
     }
-    if (updatesAllSelected) tvReportAuswahl->UnsetAllSelectedIfPartial();
+    if (updatesAllSelected) tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
     const QString count =
         QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
     fld_Anz->SetCaption(count);
@@ -150,7 +150,7 @@ void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
-    tvReportAuswahl->UnsetAllSelectedIfPartial();
+    tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
     // If this fails, keeps the old rows. Errors of the tables are reported when the report is
     // built.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });

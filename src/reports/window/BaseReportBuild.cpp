@@ -63,7 +63,7 @@ void TBaseReportForm::RunOrShowUnimplemented(const std::function<void()>& step) 
 void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
-    ReopenTables();
+    ReopenClosedTables();
     RefreshRowsOrAbort();
     DoRefresh();
 }
@@ -71,7 +71,7 @@ void TBaseReportForm::miRefreshClick() {
 TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) {
     if (Creating || Closing || !isEnabled_) return {.Ok = false};
     return RunUnattended(lockWait, [this] {
-        ReopenTables();
+        ReopenClosedTables();
         RefreshRowsOrAbort();
         DoRefresh();
     });
@@ -213,11 +213,11 @@ void TBaseReportForm::WriteReport() {
     isComplete_ = true;
     if (!CanAutoRefresh() && !IsAutoReport) return;
     WriteNoteIfListIsEmpty();
-    ShowUnsavedInputHint();
+    UpdateUnsavedInputHint();
 }
 
 // Shows which work windows have unsaved input, because the report contains only stored data.
-void TBaseReportForm::ShowUnsavedInputHint() {
+void TBaseReportForm::UpdateUnsavedInputHint() {
     QStringList windows;
     for (const QWidget* window : QApplication::topLevelWidgets()) {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);

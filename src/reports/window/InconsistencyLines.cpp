@@ -8,7 +8,7 @@
 #include "reports/model/ZNReportWriter.h"
 
 void WriteInconsistencies(TZNReportWriter& writer, bool hasOtherFehler) {
-    const TLostRunners lost = FindLostRunners(AktWK()->aktWKVerz);
+    const TMissingRecords lost = FindMissingRecords(AktWK()->aktWKVerz);
     QStringList all = lost.MissingKatAndClubLines();
     for (const QString& line : lost.IncompleteTeamLines()) {
         all += line + " (" + MLText("Reparieren") + ')';

@@ -45,5 +45,5 @@ QString TQVRptErgBahnenForm::WriteXMLGroup(int bahnNr) {
 
 TQVRptErgBahnenSiegerForm::TQVRptErgBahnenSiegerForm(QWidget* owner, int reportCode)
     : TQVRptErgBahnenForm(owner, "QVRptErgBahnenSiegerForm", reportCode) {
-    AddPlaceLimit();
+    AddPlaceLimitField();
 }

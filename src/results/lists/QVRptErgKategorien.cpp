@@ -36,5 +36,5 @@ void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
 
 TQVRptErgKatSiegerForm::TQVRptErgKatSiegerForm(QWidget* owner, int reportCode)
     : TQVRptErgKategorienForm(owner, "QVRptErgKatSiegerForm", reportCode) {
-    AddPlaceLimit();
+    AddPlaceLimitField();
 }

@@ -8,7 +8,7 @@ TZwischenzeiten::TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebn
     chip_.AddReservePosten(posReservDB);
 }
 
-bool TZwischenzeiten::ReadAndCheckCard(const TErgTeamRunner& start) {
+bool TZwischenzeiten::LoadCardForSplitTimes(const TErgTeamRunner& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
     chip_.IdNr = laeufer.IdNr;
     if (!chip_.ReadFromDB(chipDB_)) return false;
@@ -36,7 +36,7 @@ static int ZeitBetween(int von, int bis) {
 }
 
 std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
-    if (!ReadAndCheckCard(start)) return {};
+    if (!LoadCardForSplitTimes(start)) return {};
     std::vector<TZwischenzeit> zeiten;
     int previousTime = chip_.Start;
     const auto add = [&](int codeNr, int codeZeit) {
@@ -75,7 +75,7 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRu
 }
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
-    if (!ReadAndCheckCard(start)) return {};
+    if (!LoadCardForSplitTimes(start)) return {};
     // Leaves out missing controls if the runner may only have tested his card: his forking must
     // stay secret.
     if (start.Laeufer->Ergebnis.IsEmpty()) {

@@ -30,7 +30,7 @@ public:
     QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
 
 private:
-    bool ReadAndCheckCard(const TErgTeamRunner& start);
+    bool LoadCardForSplitTimes(const TErgTeamRunner& start);
     std::vector<TZwischenzeit> Read(const TErgTeamRunner& start);
     void ReadAndRankGroup(int gruppe);
 

@@ -46,7 +46,7 @@ TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
     ReportWriter.AllowXML = !isStrecken; // XML 2.0.3 supports only whole teams
 }
 
-void TErgListForm::AddPlaceLimit() {
+void TErgListForm::AddPlaceLimitField() {
     fld_AnzPlaetze = AddLabeled<TZNSpinEdit>(pnSettingsTop, "fld_AnzPlaetze", "Anzahl Plaetze");
     fld_AnzPlaetze->SetRange(1, 99);
     FormSettings.Bind(fld_AnzPlaetze, "Places", 3);

@@ -55,7 +55,7 @@ protected:
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
 
     // Lets the user limit the list to the first places. For lists of winners.
-    void AddPlaceLimit();
+    void AddPlaceLimitField();
 
     void DefineLabelFields() override;
     void ReadSettings() override;

@@ -66,7 +66,7 @@ protected:
     void EnterAutoReportMode(); // asks nothing, and leaves the first round to the caller
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
-    TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position
+    TOutcome RefreshUnattendedInPlace(); // runs unattended, and keeps the scroll position
     // How long an automatic refresh waits for a lock. After a timeout, the next one tries again.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 

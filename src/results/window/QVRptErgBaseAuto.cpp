@@ -186,7 +186,7 @@ void TQVRptErgBaseForm::DoAutoReport() {
     QString error;
     const auto plan = qScopeGuard([&] { Guarded([&] { ScheduleAutoReport(error); }); });
     // An incomplete list isn't printed, published or exported.
-    const TOutcome refreshed = RefreshInPlace();
+    const TOutcome refreshed = RefreshUnattendedInPlace();
     if (refreshed) {
         error = RunAutoAktionen();
     } else if (error = refreshed.Error; error.isEmpty()) {
@@ -194,7 +194,7 @@ void TQVRptErgBaseForm::DoAutoReport() {
     }
 }
 
-TOutcome TQVRptErgBaseForm::RefreshInPlace() {
+TOutcome TQVRptErgBaseForm::RefreshUnattendedInPlace() {
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
     const int position = bar.value();
     const TOutcome outcome = RefreshUnattended(RoundLockWait);

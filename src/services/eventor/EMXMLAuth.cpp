@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 
 TXMLImportEventorAuthenticate::TChildReader
-TXMLImportEventorAuthenticate::BeginList(const TTag& root) {
+TXMLImportEventorAuthenticate::BeginListOrAbort(const TTag& root) {
     if (!root.Is("Person")) Abort();
     XMLDocType = "EventorAuthenticate";
     EvClubliste.clear();

@@ -15,7 +15,7 @@ public:
 private:
     // Returns true, so that unknown elements are skipped as in IOF XML 3.0.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadUserChild(const TTag& tag);
     TChild ReadUserRoleChild(const TTag& tag);
 

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "services/link/LinkField.h"
 
-TXMLImportEventorEvents::TChildReader TXMLImportEventorEvents::BeginList(const TTag& root) {
+TXMLImportEventorEvents::TChildReader TXMLImportEventorEvents::BeginListOrAbort(const TTag& root) {
     if (!root.Is("EventList")) Abort();
     XMLDocType = "EventList";
     return &TXMLImportEventorEvents::ReadListChild;

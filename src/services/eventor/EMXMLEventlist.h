@@ -16,7 +16,7 @@ public:
 private:
     // As in IOF XML 3.0, skips unknown elements.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);
     TChild ReadStartDateChild(const TTag& tag);

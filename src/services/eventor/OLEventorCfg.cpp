@@ -105,7 +105,7 @@ void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
         link_.EvClub = cfg.LastEvClub = club_.Ort;
     }
     cfg.WriteAppCfgEventor();
-    link_.WriteOrDiscardCfg();
+    link_.WriteOrResetCfg();
 }
 
 void TOLEventorCfgForm::btn_EvClubClick() {

@@ -69,7 +69,7 @@ public:
     void ReadCfg();
     // Writes the table only if a member has changed, so that it doesn't undo changes by another PC.
     // If there is no table, sets the members to their defaults.
-    void WriteOrDiscardCfg();
+    void WriteOrResetCfg();
 
     // --- Windows ---
 

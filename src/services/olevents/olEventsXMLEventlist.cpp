@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 
-TXMLImportolEvEvents::TChildReader TXMLImportolEvEvents::BeginList(const TTag& root) {
+TXMLImportolEvEvents::TChildReader TXMLImportolEvEvents::BeginListOrAbort(const TTag& root) {
     if (!root.Is("EventList")) Abort();
     XMLDocType = "EventList";
     return &TXMLImportolEvEvents::ReadListChild;

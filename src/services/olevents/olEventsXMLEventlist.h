@@ -14,7 +14,7 @@ public:
 
 private:
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);
     TChild ReadStartTimeChild(const TTag& tag);

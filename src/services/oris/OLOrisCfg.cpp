@@ -64,7 +64,7 @@ void TOLOrisCfgForm::WriteLink() {
     link_.OrisOrganisationId = club_.ClubNr;
     link_.OrisClub = club_.Ort;
     link_.OrisClubShort = club_.Abk;
-    link_.WriteOrDiscardCfg();
+    link_.WriteOrResetCfg();
 }
 
 void TOLOrisCfgForm::StoreOrganisation() {

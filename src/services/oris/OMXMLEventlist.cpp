@@ -6,7 +6,7 @@ bool TXMLImportOrisEvents::IsEventList() const {
     return DocStatus == "OK" && DocFormat == "xml" && XMLDocType == "getEventList";
 }
 
-TXMLImportOrisEvents::TChildReader TXMLImportOrisEvents::BeginList(const TTag& root) {
+TXMLImportOrisEvents::TChildReader TXMLImportOrisEvents::BeginListOrAbort(const TTag& root) {
     if (!root.Is("ORIS")) Abort();
     DocFormat = DocStatus = {};
     return &TXMLImportOrisEvents::ReadReplyChild;

@@ -18,7 +18,7 @@ public:
 private:
     // Treats the reply as IOF XML 3.0, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
-    TChildReader BeginList(const TTag& root) override;
+    TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);
     TChild ReadDataChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);

@@ -93,7 +93,7 @@ void TAutoUpload<List>::DoAutoReport() {
     CheckLogFiles(false, MaxLogFiles());
 
     this->ShowStatusHint("Automatischer Bericht: Aktualisieren");
-    TOutcome outcome = this->RefreshInPlace();
+    TOutcome outcome = this->RefreshUnattendedInPlace();
     QString fileName;
     if (outcome) {
         this->ShowStatusHint("Automatischer Bericht: Export");

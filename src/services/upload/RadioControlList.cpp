@@ -13,7 +13,7 @@ namespace {
 
 constexpr char Root[] = "RadioControlList";
 
-QString Prolog(const QString& schema) {
+QString PrologAndRootStartTag(const QString& schema) {
     return QString("<?xml version=\"1.0\" encoding=\"utf-8\"?>\r\n"
                    " <%1 xmlns=\"%2\"\r\n"
                    " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" apiVersion=\"1.0\"\r\n"
@@ -57,7 +57,7 @@ QString RadioControlListXML(TDataSet& spKatDB, TDataSet& katDB, const QString& s
         WriteControlsAndMoveToNextKat(xml, spKatDB);
         xml.End();
     }
-    return Prolog(schema) + xml.Text() + XMLRootEndTag(Root) + "\r\n";
+    return PrologAndRootStartTag(schema) + xml.Text() + XMLRootEndTag(Root) + "\r\n";
 }
 
 QString RadioXMLNamespace(const QString& service) {

@@ -15,7 +15,7 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
 }
 
 bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantUntouched() &&
+    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantWithoutRun() &&
            team.Runner(aktLNr) && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
@@ -33,10 +33,10 @@ TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
 }
 
 // Adds late entries. Removes teams that now run in another class or out of competition.
-bool TDisplayStandings::UpdateTeams(const TRace& race) {
+bool TDisplayStandings::AddAndRemoveTeams(const TRace& race) {
     const auto isGone = [&](const TDisplayRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantUntouched() ||
+        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantWithoutRun() ||
                !team->Runner(aktLNr);
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
@@ -54,7 +54,7 @@ bool TDisplayStandings::Update(const TRace& race) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
-    bool changed = UpdateTeams(race);
+    bool changed = AddAndRemoveTeams(race);
     for (TDisplayRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
         const TRaceRunner& runner =

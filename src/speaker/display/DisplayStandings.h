@@ -42,7 +42,7 @@ public:
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    bool UpdateTeams(const TRace& race); // returns whether a team was added or removed
+    bool AddAndRemoveTeams(const TRace& race); // returns whether a team was added or removed
     TRaceStanding StandingAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 

@@ -68,8 +68,8 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
 
 // Returns the team's total time at the finish if it has no result code. Otherwise returns how long
 // the class had been running when the team punched.
-TErgWert ZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code, int punch,
-                       const TRestart& restart) {
+TErgWert ElapsedZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code,
+                              int punch, const TRestart& restart) {
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {
         return {team.StandingWithZiel(lNr, punch).Gesamt};
     }
@@ -87,7 +87,7 @@ TIntermediateResult ComputeIntermediateResult(const TRace& race, const TRaceKat&
         race.LastRestart(kat, lNr, TRace::LastTeam, [](const TRaceTeam&) { return true; });
     for (const auto& [idNr, team] : race.Teams) {
         const TRaceRunner* const runner = team.KatNr == kat.KatNr ? team.Runner(lNr) : nullptr;
-        if (!runner || team.IsVakantUntouched()) continue;
+        if (!runner || team.IsVakantWithoutRun()) continue;
         ++result.AnzInKat;
         const TRaceLeg& leg = team.Leg(lNr);
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
@@ -99,7 +99,8 @@ TIntermediateResult ComputeIntermediateResult(const TRace& race, const TRaceKat&
             const TRacePunch* punch =
                 team.CountedPunch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
             const int zeit = punch ? punch->WKZeit : Zeit::Keine;
-            row.Controls.push_back({zeit, ZeitAtControl(kat, team, lNr, code, zeit, restart)});
+            row.Controls.push_back(
+                {zeit, ElapsedZeitAtControl(kat, team, lNr, code, zeit, restart)});
         }
         if (IsListed(row, options)) result.Rows.push_back(std::move(row));
     }

@@ -23,7 +23,7 @@ QString ChipZeitField(int column) {
     return "ChipZeit" + QString::number(column);
 }
 
-QString SpResultFile() {
+QString RadioColumnsIniFile() {
     return QDir(AktWK()->aktWKVerz).filePath(SpResultIni);
 }
 
@@ -112,7 +112,7 @@ void TQVRptErgSpKategorienForm::CloseAuswahl() {
 
 void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
     const std::vector<TRaceControl> controls = TRaceTables(*AktWK()).ReadControls();
-    const IniFile ini(SpResultFile());
+    const IniFile ini(RadioColumnsIniFile());
     savedSelection_.clear();
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
@@ -164,7 +164,7 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const QMap<QString, QString> entries = ColumnChoicesByKey();
     if (entries == storedChoices_) return;
-    IniFile ini(SpResultFile());
+    IniFile ini(RadioColumnsIniFile());
     if (storedChoices_.isEmpty()) ini.EraseSection(RadioIniSection);
     for (const auto& [key, text] : entries.asKeyValueRange()) {
         if (text == storedChoices_.value(key)) continue;

@@ -27,11 +27,11 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     : TRaceForm(owner, "QVSpPrewarnForm", "tvPrewarn") {
     setWindowTitle("Vorwarnung");
     resize(1000, 700);
-    AddViewItems([this] {
+    AddMarkerAndZoomItems([this] {
         for (TPrewarnRow& row : list_.Rows) row.Marker = {};
         grid_.Show(list_.Rows);
     });
-    AddLayoutItems();
+    MoveLayoutItemsToWorkMenu();
     BuildTopPanel();
     tvQR = AddBottomView("tvQR", ErgCaption);
     BuildSettings();
@@ -70,7 +70,7 @@ void TQVSpPrewarnForm::ReadSettings() {
     fld_WatchTime->SetWert(ini.ReadInteger(Section, "WatchTime", aktWatchTime));
     fld_AutoScroll->setChecked(ini.ReadBool(Section, "Scroll", true));
     ReadHighlightSettings(ini, Section);
-    ApplyIntervals();
+    StopAndApplyIntervals();
     storedCodeNr_ = ini.ReadInteger(objectName(), "PrewarnControl", -1);
     if (ini.ReadString(objectName(), "SelectionsOf") == AktWK()->WKIdentity()) {
         storedSelections_ = ini.ReadString(objectName(), "Selections");
@@ -113,7 +113,7 @@ void TQVSpPrewarnForm::RefreshData() {
 
 // --- Settings ---
 
-void TQVSpPrewarnForm::ApplyIntervals() {
+void TQVSpPrewarnForm::StopAndApplyIntervals() {
     aktWatchTime = fld_WatchTime->Wert();
     StopAndSetUpdateInterval(fld_UpdateIntervall->Wert());
 }
@@ -125,7 +125,7 @@ void TQVSpPrewarnForm::btn_OKViewClick() {
     }
     CheckFehler();
     aktmaxHighlight = fld_maxHighlight->IsNull() ? -1 : fld_maxHighlight->Value().toInt();
-    ApplyIntervals();
+    StopAndApplyIntervals();
     Guarded([this] {
         IniFile ini(FormIniDateiName);
         ini.WriteInteger(Section, "UpdateInt", fld_UpdateIntervall->Wert());
@@ -170,7 +170,7 @@ void TQVSpPrewarnForm::FillKatChoice(const TRaceKats& kats) {
         }
     }
     if (isFirst ? tvAuswKat->SelectedCount() == 0 : hadAll) tvAuswKat->SelectAll();
-    ShowKatCount();
+    ShowSelectedKatCount();
 }
 
 std::set<int> TQVSpPrewarnForm::KatListe() const {
@@ -181,7 +181,7 @@ std::set<int> TQVSpPrewarnForm::KatListe() const {
     return kats;
 }
 
-void TQVSpPrewarnForm::ShowKatCount() {
+void TQVSpPrewarnForm::ShowSelectedKatCount() {
     gb_Kategorien->SetCaption(
         MLText("Kategorien") +
         QString("  %1/%2").arg(tvAuswKat->SelectedCount()).arg(tvAuswKat->RecordCount()));

@@ -58,12 +58,12 @@ private:
     QString PlatzText(const TErgWert& zeit, bool imNotstart) const;
 
     void btn_OKViewClick();
-    void ApplyIntervals();
+    void StopAndApplyIntervals();
     void FillPrewarnPosten(const std::vector<TRaceControl>& controls);
     int ChosenCodeNr() const;
     void FillKatChoice(const TRaceKats& kats);
     std::set<int> KatListe() const;
-    void ShowKatCount();
+    void ShowSelectedKatCount();
     TPrewarnRules Rules() const;
     TRaceScope ScopeToRead(int codeNr) const;
     void ShowRows();

@@ -64,7 +64,7 @@ void TQVSpPrewarnForm::BuildKatChoice() {
     grid->setFixedHeight(150);
     tvAuswKat = grid->AddView("tvAuswKat");
     grid->AddLevel("AuswKatLevel", {}, tvAuswKat);
-    PersistGridLayout(*grid);
+    EnableLayoutStorage(*grid);
     tvAuswKat->NoDataText = "Keine Kategorien gefunden";
     tvAuswKat->Options.Indicator = false;
     katGrid_.Attach(
@@ -72,7 +72,7 @@ void TQVSpPrewarnForm::BuildKatChoice() {
         {{{"KatNr", "Nr", 40, cvShown, ftInteger}, [](Row r) { return r.KatNr; }},
          {{"KatKurz", "Kategorie", 95, cvShown, ftString}, [](Row r) { return r.KatKurz; }}});
     tvAuswKat->Column("KatKurz").SetSortOrder(soAscending);
-    tvAuswKat->OnSelectionChanged = [this] { ShowKatCount(); };
+    tvAuswKat->OnSelectionChanged = [this] { ShowSelectedKatCount(); };
     btn_AuswKatSelect =
         AddPushButton(gb_Kategorien, "btn_AuswKatSelect", "Alles markieren/loeschen", {}, [this] {
             const bool hasAll = tvAuswKat->SelectedCount() == tvAuswKat->RecordCount();

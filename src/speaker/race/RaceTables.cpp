@@ -171,7 +171,7 @@ void TRaceTables::StoreShownControls(const std::map<int, bool>& showByIdNr) {
     controls.FlushBuffers();
 }
 
-bool TRaceTables::DeletePunch(const TRacePunch& punch) {
+bool TRaceTables::DeletePunchIfUnchanged(const TRacePunch& punch) {
     RefreshWholeTable(spPunchDB_);
     if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
     TRacePunch stored = ReadPunch(spPunchDB_);

@@ -30,7 +30,7 @@ public:
 
     void StoreShownControls(const std::map<int, bool>& showByIdNr); // by IdNr of the radio control
     // Returns false if the punch has already been deleted or changed.
-    bool DeletePunch(const TRacePunch& punch);
+    bool DeletePunchIfUnchanged(const TRacePunch& punch);
 
 private:
     struct TSource { // everything from which a race is read

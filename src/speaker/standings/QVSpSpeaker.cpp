@@ -25,7 +25,7 @@ void AddHeading(TControlPlace place, const QString& text) {
 TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeakerForm", Section) {
     setWindowTitle("Speaker Unterstuetzung");
     resize(1250, 680);
-    AddViewItems([this] {
+    AddMarkerAndZoomItems([this] {
         for (TSpeakerRow& row : standings_.Rows) row.Marker = {};
         ShowRows();
     });
@@ -34,7 +34,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
                     WorkButtonImage(DeleteImage), [this] {
                         if (!Refreshing) SetDeleteMode(true);
                     });
-    AddLayoutItems();
+    MoveLayoutItemsToWorkMenu();
 
     fld_ShowSel = AddCheckbox(TopPanel, "fld_ShowSel", "Nur markierte Staffeln zeigen");
     fld_ShowSel->OnClick = [this] { tvKat->UpdateRowsAndTexts(); };
@@ -97,13 +97,13 @@ void TQVSpSpeakerForm::BuildSettings() {
 void TQVSpSpeakerForm::InitForm() {
     TLegForm::InitForm();
     HelpContext = WindowCode;
-    SetIntervals({});
+    StopAndSetIntervals({});
 }
 
 void TQVSpSpeakerForm::ReadSettings() {
     TLegForm::ReadSettings();
     const IniFile ini(FormIniDateiName);
-    SetIntervals(
+    StopAndSetIntervals(
         TSpeakerIntervals::MakeValid(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
                                      ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
     ReadHighlightSettings(ini, Section);
@@ -132,7 +132,7 @@ void TQVSpSpeakerForm::RestoreOrgGridLayout() {
 
 // --- Settings ---
 
-void TQVSpSpeakerForm::SetIntervals(const TSpeakerIntervals& intervals) {
+void TQVSpSpeakerForm::StopAndSetIntervals(const TSpeakerIntervals& intervals) {
     intervals_ = intervals;
     fld_ZielIntervall->SetWert(intervals.Ziel);
     fld_ZwiIntervall->SetWert(intervals.Zwi);
@@ -147,7 +147,8 @@ void TQVSpSpeakerForm::btn_OKViewClick() {
     }
     CheckFehler();
     aktmaxHighlight = fld_maxHighlight->Value().toInt();
-    SetIntervals(TSpeakerIntervals::MakeValid(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
+    StopAndSetIntervals(
+        TSpeakerIntervals::MakeValid(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
     Guarded([this] {
         IniFile ini(FormIniDateiName);
         ini.WriteInteger(Section, "FinishInt", intervals_.Ziel);
@@ -295,7 +296,7 @@ void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
     tvKat->UpdateRowsAndTexts();
     if (FrageNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
         RunOrShowTableError([&] {
-            if (!Tables.DeletePunch(zw.Punch)) SystemBeep();
+            if (!Tables.DeletePunchIfUnchanged(zw.Punch)) SystemBeep();
         });
     }
     if (self) SetDeleteMode(false);

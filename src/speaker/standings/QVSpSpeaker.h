@@ -55,7 +55,7 @@ private:
     void StyleCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
 
     void BuildSettings();
-    void SetIntervals(const TSpeakerIntervals& intervals);
+    void StopAndSetIntervals(const TSpeakerIntervals& intervals);
     void btn_OKViewClick();
     void SaveRadioControlSelection();
     TRaceScope ScopeToRead(int katNr) const;

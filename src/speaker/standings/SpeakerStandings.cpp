@@ -16,7 +16,7 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
 }
 
 bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.IsVakantUntouched() &&
+    return team.KatNr == Kat.KatNr && !team.IsVakantWithoutRun() &&
            team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
@@ -30,7 +30,7 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->IsVakantUntouched();
+        return !team || team->KatNr != Kat.KatNr || team->IsVakantWithoutRun();
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
     for (const auto& [idNr, team] : race.Teams) {
@@ -85,7 +85,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     for (int k = 0; withControls && k < std::ssize(ControlsList); ++k) {
         RankRadioControl(k, rules.MaxHighlight);
     }
-    RankTeamsUnderWay();
+    RankRowsByProgress();
 }
 
 // On a leg with extra runners, finds the runner's own punch by his card number.
@@ -190,7 +190,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 }
 
 // Ranks running teams by the last radio control that they have passed, or else by their changeover.
-void TSpeakerStandings::RankTeamsUnderWay() {
+void TSpeakerStandings::RankRowsByProgress() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
     const auto progress = [stages = PositionsOnLeg(pNrs)](const TSpeakerRow* row) {

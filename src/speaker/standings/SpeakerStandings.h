@@ -65,7 +65,7 @@ private:
     const TRacePunch* FindPunch(const TSpeakerRow& row, const TRaceTeam& team, int codeNr) const;
     void RankRows(int maxHighlight);
     void RankRadioControl(int control, int maxHighlight);
-    void RankTeamsUnderWay();
+    void RankRowsByProgress();
 
     bool notstartAmEnde_ = true;
 };

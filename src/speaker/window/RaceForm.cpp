@@ -103,18 +103,18 @@ void TRaceForm::CloseTables() {
 }
 
 void TRaceForm::ReadGridLayout() {
-    hasStoredLayout_ = IniFile(FormIniDateiName).SectionExists(tvWorkGridDB->Name());
+    hasStoredLayout_ = IniFile(FormIniDateiName).SectionHasKeys(tvWorkGridDB->Name());
     TBaseWorkForm::ReadGridLayout();
 }
 
 void TRaceForm::AfterVisible() {
     ApplyZoom();
     RefreshData();
-    if (!hasStoredLayout_) WidenColumns();
+    if (!hasStoredLayout_) WidenColumnsToFit();
 }
 
 // Widens columns but never narrows them, because longer names may follow.
-void TRaceForm::WidenColumns() {
+void TRaceForm::WidenColumnsToFit() {
     std::map<TZNGridColumn*, int> designed;
     for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
         if (!view) continue;
@@ -169,7 +169,7 @@ TControlImage TRaceForm::WorkButtonImage(int index) {
     return {ImageModul().imlWorkButtons, index};
 }
 
-void TRaceForm::AddViewItems(std::function<void()> clearMarkers) {
+void TRaceForm::AddMarkerAndZoomItems(std::function<void()> clearMarkers) {
     AddMenuItem(mnWorkMenue, "miClearMarkierungen", "Markierungen",
                 "Alle farbigen Markierungen aufheben", WorkButtonImage(MarkersImage),
                 std::move(clearMarkers));
@@ -189,7 +189,7 @@ void TRaceForm::AddViewItems(std::function<void()> clearMarkers) {
     FormSettings.Bind(fld_FontSize, "Zoom", 100, objectName());
 }
 
-void TRaceForm::AddLayoutItems() {
+void TRaceForm::MoveLayoutItemsToWorkMenu() {
     miWorkGridLayout->hide();
     miAnsicht->hide();
     AddMenuItem(mnWorkMenue, "miOptimizeWorkGrid2", "Optimieren", "Spaltenbreiten optimieren",
@@ -251,7 +251,7 @@ TZNGridView* TRaceForm::AddBottomView(const char* name, const QString& caption) 
     auto* const grid = new TZNGrid;
     bottomView_ = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, bottomView_);
-    PersistGridLayout(*grid);
+    EnableLayoutStorage(*grid);
     spWorkBottom->SetCaption(caption);
     spWorkBottom->Items->addWidget(grid, 1);
     spWorkBottom->SetOpenedSize(BottomHeight);

@@ -48,8 +48,8 @@ protected:
     // --- Controls that these windows share ---
     static TControlImage WorkButtonImage(int index);
     // Adds items for markers and zoom to the work menu.
-    void AddViewItems(std::function<void()> clearMarkers);
-    void AddLayoutItems(); // adds items for the columns, and hides those of the title
+    void AddMarkerAndZoomItems(std::function<void()> clearMarkers);
+    void MoveLayoutItemsToWorkMenu(); // adds items for the columns, and hides those of the title
     static TZNWKZeitEdit* AddDurationEdit(TControlPlace place, const char* name,
                                           const QString& caption,
                                           const QString& hint = "Format: SS:MM:SS");
@@ -83,7 +83,7 @@ protected:
 
 private:
     void ApplyZoom();
-    void WidenColumns();
+    void WidenColumnsToFit();
 
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;

@@ -32,7 +32,7 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
                                          miWorkGridLayout, gb_NameLayout}) {
         unused->hide();
     }
-    Board.OnGetCaption = [this](TBoardColumn& column) { SetColumnCaption(column); };
+    Board.OnGetCaption = [this](TBoardColumn& column) { UpdateColumnHeader(column); };
 
     ListGrid = Named(info.ListGrid, new TZNGrid);
     ListGrid->setMinimumWidth(MinListWidth);
@@ -225,7 +225,7 @@ void TBoardForm::UpdateZeitColumn() {
     if (isBuilt_ && !Refreshing) Rebuild();
 }
 
-void TBoardForm::SetColumnCaption(TBoardColumn& column) {
+void TBoardForm::UpdateColumnHeader(TBoardColumn& column) {
     column.Caption = ZeitText(column.Zeit);
 }
 
@@ -236,7 +236,7 @@ QString TBoardForm::ZeitText(int zeit) const {
         .RptText();
 }
 
-void TBoardForm::SetZeitFormat(TZNWKZeitEdit* edit) const {
+void TBoardForm::SetUpZeitEdit(TZNWKZeitEdit* edit) const {
     edit->NegativErlaubt = false;
     edit->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
     edit->SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());

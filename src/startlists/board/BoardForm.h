@@ -33,7 +33,7 @@ protected:
     virtual void RefreshViews() = 0;
     virtual void AfterRebuild() = 0; // updates the panel
     // Shows only the time unless overridden.
-    virtual void SetColumnCaption(TBoardColumn& column);
+    virtual void UpdateColumnHeader(TBoardColumn& column);
     virtual void ApplyZeitFormat() {} // for the window's edits and columns
     // Called when the window opens and for "Aktualisieren", after the tables were refreshed.
     virtual void BeforeRefresh() {}
@@ -51,7 +51,7 @@ protected:
     void RunOrAbort(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty if there is no time
-    void SetZeitFormat(TZNWKZeitEdit* edit) const;
+    void SetUpZeitEdit(TZNWKZeitEdit* edit) const;
 
     // --- For constructors ---
     QHBoxLayout* AddPanelRow();

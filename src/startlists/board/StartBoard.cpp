@@ -51,7 +51,7 @@ void TStartBoard::Show(std::vector<TBoardCell> cells, const std::vector<int>& fu
     {
         const TGridUpdate update(view_);
         view_.ClearRecords();
-        while (view_.ColumnCount() > 0) view_.DeleteColumn(view_.Columns(view_.ColumnCount() - 1));
+        while (view_.ColumnCount() > 0) view_.RemoveColumn(view_.Columns(view_.ColumnCount() - 1));
         cells_ = std::move(cells);
         const std::vector<TBoardColumn> columns = BuildColumns(furtherTimes);
         shownWidth_ = ColumnWidth(columns);

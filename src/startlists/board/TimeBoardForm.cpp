@@ -303,7 +303,7 @@ void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     ShowRecordDeletedAbort(this, katKurz);
 }
 
-void TTimeBoardForm::AbortIfSettingsChanged() {
+void TTimeBoardForm::DiscardAndAbortIfSettingsChanged() {
     ShownSettings.AbortIfOutdated(this, [this, key = panelCell_.Key] {
         CancelRecord();
         RefreshData();
@@ -317,12 +317,13 @@ void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
 }
 
 // Rejects a drag or command if another PC has changed the class since it was displayed.
-void TTimeBoardForm::AbortIfKatChanged(TBoardKey key) {
-    AbortIfSettingsChanged();
+void TTimeBoardForm::LocateUnchangedKatOrReject(TBoardKey key) {
+    DiscardAndAbortIfSettingsChanged();
     LocateKatOrReject(key);
     const QStringList displayed = loadedTexts_;
     LoadPanel();
-    if (loadedTexts_ != displayed || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
+    if (loadedTexts_ != displayed || StoredZeitOfCurrentKat(key) != panelCell_.Zeit)
+        RejectOutdatedChange(key);
 }
 
 // Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
@@ -385,7 +386,7 @@ QStringList TTimeBoardForm::ChangedNotstartTexts(const TRaceKat& kat,
     return texts;
 }
 
-void TTimeBoardForm::ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to) {
+void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int to) {
     FollowingChoice = TFollowingStarts::Stay;
     if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
     const QStringList starts = FollowingStartTexts(key, from, to);
@@ -417,11 +418,11 @@ void TTimeBoardForm::PostRecord() {
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
-    AbortIfSettingsChanged();
+    DiscardAndAbortIfSettingsChanged();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int from = panelCell_.Zeit, to = time ? TypedZeit(*time, from) : from;
     ConfirmResultChange(CountTeamsAffectedByInput(), SaveWarning(from, to));
-    ChooseFollowingStartsOrAbort(key, from, to);
+    AskAboutFollowingStartsOrAbort(key, from, to);
     RunOrAbort([&] {
         LocateKatOrReject(key);
         if (!TryMergeStoredChanges()) RejectOutdatedChange(key);
@@ -451,7 +452,7 @@ void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
     ConfirmResultChange(CountTeamsAffectedByRemoval(key), RemovalWarning(key));
     RunOrAbort([&] {
-        AbortIfKatChanged(key);
+        LocateUnchangedKatOrReject(key);
         StoreTimeRemoval(key);
     });
     Rebuild();
@@ -519,10 +520,10 @@ void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     UnlockAfterDrag(); // releases the lock, so that other PCs don't wait for the user's answer
     ConfirmResultChange(CountTeamsAffectedByDrop(cell, zeit),
                         MoveWarning(cell.Key, cell.Zeit, zeit));
-    ChooseFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
+    AskAboutFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
     RunOrAbort([&] {
         const auto end = qScopeGuard([this] { UnlockAfterDrag(); });
-        AbortIfKatChanged(cell.Key);
+        LocateUnchangedKatOrReject(cell.Key);
         StoreDroppedCell(cell, zeit);
     });
     Rebuild();

@@ -58,7 +58,7 @@ protected:
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
     // Returns the time in KatDB. It differs from the cell's time if another PC has changed it.
-    virtual int StoredZeit(TBoardKey key) = 0;
+    virtual int StoredZeitOfCurrentKat(TBoardKey key) = 0;
     // Returns the edit for the time. In move mode, the user types the new time there.
     virtual TZNCustomEdit* TimeEdit() = 0;
     // Return the number of teams whose results change if a time is typed, dragged or removed.
@@ -155,9 +155,9 @@ private:
     void SetMoveMode(int movedZeit);
 
     // These functions tell the user and abort if the class isn't as the panel shows it.
-    void AbortIfSettingsChanged();
+    void DiscardAndAbortIfSettingsChanged();
     void LocateKatOrReject(TBoardKey key);
-    void AbortIfKatChanged(TBoardKey key);
+    void LocateUnchangedKatOrReject(TBoardKey key);
     void LoadPanel();
     bool TryMergeStoredChanges();
     bool StorePanel(TBoardKey key);
@@ -167,7 +167,7 @@ private:
     // starts move together with the key's class.
     int CountAffectedTeams(TBoardKey key) const;
     // Aborts if the user cancels.
-    void ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to);
+    void AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int to);
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();

@@ -206,7 +206,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     RebuildAndCheckAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
     const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflictsAndDrawMissing(); };
-    ConfirmVerluste(CreateDraw().CountConflictVerluste(), command);
+    ConfirmVerluste(CreateDraw().CountResolveVerluste(), command);
     RunDraw(command);
 }
 
@@ -233,7 +233,7 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;
-    if (!TRaceDay(*AktWK()).IsDuringRace(QDateTime::currentDateTime())) return names;
+    if (!TRaceDay(*AktWK()).IsInRacePeriod(QDateTime::currentDateTime())) return names;
     for (const TNewStartNr& change : changes | std::views::drop(1)) { // without the dragged team
         const TGridRecord record = tvKat->FindRecord(Teiln::IdNr, change.IdNr);
         if (RowOf(record)->Team->IsVakant()) continue;

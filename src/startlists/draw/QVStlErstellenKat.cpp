@@ -35,7 +35,7 @@ TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
             .Count = check.Numbered};
 }
 
-void SetGroundColor(TZNCustomEdit* edit, const QColor& ground) {
+void SetReadOnlyGround(TZNCustomEdit* edit, const QColor& ground) {
     if (ground.isValid()) {
         edit->SetReadOnlyColor(ground, 255);
     } else {
@@ -263,7 +263,7 @@ void TQVStlErstellenKatForm::StoreWKSettings() {
 }
 
 void TQVStlErstellenKatForm::ApplyZeitFormat() {
-    SetZeitFormat(fld_StartZ1);
+    SetUpZeitEdit(fld_StartZ1);
 }
 
 // --- What is shown ---
@@ -311,7 +311,7 @@ void TQVStlErstellenKatForm::ShowKatsOnBoard() {
     Board.Show(std::move(cells));
 }
 
-void TQVStlErstellenKatForm::SetColumnCaption(TBoardColumn& column) {
+void TQVStlErstellenKatForm::UpdateColumnHeader(TBoardColumn& column) {
     const bool hasStart = column.Zeit != Zeit::Keine;
     column.Caption =
         WithCount(hasStart ? ZeitText(column.Zeit) : MLText("Ohne Startzeit"), column.Sum);
@@ -341,7 +341,7 @@ void TQVStlErstellenKatForm::FocusKat(int katNr) {
         Board.FocusCell({katNr});
     }
     if (!IsOverview()) ShowTeams();
-    ShowDetails();
+    ShowKatDetails();
     EnableControls();
 }
 
@@ -350,8 +350,8 @@ void TQVStlErstellenKatForm::ShowTeams() {
     const TGridUpdate update(*tvKat);
     tvKat->ClearRecords();
     tvKat->SetIndicatorCaption(kat ? kat->KatKurz : QString());
-    rows_ = kat ? StartRowsWithFreeNrs(*kat, IsNumberedByKat(),
-                                       startData_.StartNrsOfOtherKats(kat->KatNr))
+    rows_ = kat ? RowsOfTeamsAndFreeNrs(*kat, IsNumberedByKat(),
+                                        startData_.StartNrsOfOtherKats(kat->KatNr))
                 : std::vector<TStartRow>();
     for (const TStartRow& row : rows_) {
         QVariantList values{ToValue(row.StartNr)};
@@ -376,7 +376,7 @@ void TQVStlErstellenKatForm::DrawTeamCell(TGridCell& cell) const {
     cell.Background = cell.Selected ? DarkenColor(Look::Error, 12) : Look::Error;
 }
 
-void TQVStlErstellenKatForm::ShowDetails() {
+void TQVStlErstellenKatForm::ShowKatDetails() {
     static const TStartKat none;
     const TStartKat& kat = AktKat() ? *AktKat() : none;
     const TKatCheck check = AktKat() ? CheckOf(kat) : TKatCheck();
@@ -394,8 +394,8 @@ void TQVStlErstellenKatForm::ShowDetails() {
 
     const QColor ground = check.IsMarked ? Look::Error : BoardLook::Unsure;
     const bool isOther = check.Status == stVakant;
-    SetGroundColor(fld_Vakant, isOther ? ground : QColor());
-    SetGroundColor(fld_StartNrL, isOther || check.IsMarked ? ground : QColor());
+    SetReadOnlyGround(fld_Vakant, isOther ? ground : QColor());
+    SetReadOnlyGround(fld_StartNrL, isOther || check.IsMarked ? ground : QColor());
     fld_StlStatus->SetFill(ground);
     fld_StlStatus->SetCaption(StlStatusText(check.Status, kat));
     fld_StlStatus->setVisible(check.Status != stOK);

@@ -52,7 +52,7 @@ protected:
     void BeforeRefresh() override;
     void RefreshViews() override;
     void AfterRebuild() override;
-    void SetColumnCaption(TBoardColumn& column) override;
+    void UpdateColumnHeader(TBoardColumn& column) override;
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
 
@@ -71,7 +71,7 @@ private:
     void ShowKatsOnBoard();
     void ShowKatList();
     void ShowTeams();
-    void ShowDetails();
+    void ShowKatDetails();
     void FocusKat(int katNr); // in all views
     void ShowDrawRestrictions();
     const TStartRow* RowOf(TGridRecord record) const; // or null

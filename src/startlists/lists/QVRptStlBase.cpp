@@ -226,7 +226,7 @@ void TQVRptStlBaseForm::WriteMissingStarts(std::vector<TStlStart> starts) {
     }
 }
 
-void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts) {
+void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& starts) {
     std::map<std::pair<const TRaceKat*, int>, std::set<int>> teams; // by class and leg
     for (const TStlStart& start : starts) {
         teams[{start.Staffel->Kat, start.Laeufer->Leg()}].insert(start.Staffel->IdNr);

@@ -114,15 +114,15 @@ void TQVStlNotstartForm::DrawTeilnCell(TGridCell& cell) const {
 
 // --- Tabs ---
 
-int TQVStlNotstartForm::FocusedZeit() const {
+int TQVStlNotstartForm::FocusedNotstart() const {
     const TZNGridColumn* column = IsBoardActive() ? tvOrg->FocusedColumn() : nullptr;
     return column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
 }
 
 void TQVStlNotstartForm::EnableViewTabs() {
     if (Creating) return;
-    const bool hasZeit = !Geaendert() && FocusedZeit() != Zeit::Keine;
-    const QString zeit = ZeitText(FocusedZeit()) + ": ";
+    const bool hasZeit = !Geaendert() && FocusedNotstart() != Zeit::Keine;
+    const QString zeit = ZeitText(FocusedNotstart()) + ": ";
     WorkTabs->setTabText(tabKat, zeit + shownKat_.KatKurz);
     WorkTabs->setTabText(tabZeit, zeit + MLText("Alle"));
     WorkTabs->SetTabVisible(tabKat, hasZeit && PanelCell().Key);
@@ -167,7 +167,7 @@ void TQVStlNotstartForm::SetPanelMode() {
         edit.setEnabled(lNr <= shownKat_.AnzL);
         if (edit.isReadOnly() != isFixing) edit.setReadOnly(isFixing);
         lbl_Ns[lNr]->setEnabled(lNr <= shownKat_.AnzL);
-        MarkListedLeg(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedZeit());
+        MarkListedLeg(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedNotstart());
     }
 }
 
@@ -187,7 +187,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
         const TStartliste liste({TeilnDB, TeilnstDB, ClubDB, KatDB}, fld_NameLayout->NameLayout(),
                                 isOneKat ? std::optional(shownKat_.KatNr) : std::nullopt);
         const TGridUpdate update(*tvTeiln);
-        for (const TStlStart& start : liste.NotstartLaeufer(FocusedZeit())) {
+        for (const TStlStart& start : liste.NotstartLaeufer(FocusedNotstart())) {
             if (showsAll || start.IsImNotstart() || start.IsWaiting()) {
                 tvTeiln->AddRecord(TeilnRowValues(start));
             }
@@ -209,7 +209,7 @@ void TQVStlNotstartForm::ConfirmAndStoreFixed(const std::vector<TGridRecord>& ro
         TNotstartFixer fixer(TeilnDB, KatDB);
         for (const TGridRecord row : rows) {
             const int stIdNr = teamIn(row);
-            if (fixer.ChangesResults(stIdNr, legIn(row), isFixed)) changed.insert(stIdNr);
+            if (fixer.WouldChangeResults(stIdNr, legIn(row), isFixed)) changed.insert(stIdNr);
         }
     });
     if (!changed.empty()) {

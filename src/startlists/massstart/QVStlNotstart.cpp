@@ -58,8 +58,8 @@ void TQVStlNotstartForm::BuildPanel() {
 
 void TQVStlNotstartForm::ApplyZeitFormat() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    SetZeitFormat(fld_StartZ1);
-    for (int lNr = 2; lNr <= MaxLegs; ++lNr) SetZeitFormat(fld_NotstartZ1[lNr]);
+    SetUpZeitEdit(fld_StartZ1);
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) SetUpZeitEdit(fld_NotstartZ1[lNr]);
 }
 
 // --- What is shown ---
@@ -134,12 +134,12 @@ int TQVStlNotstartForm::CountTeamsAffectedByInput() {
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
     const int to = TypedZeit(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
     return CountTeamsWithChangedResults(
-        *AktWK(), [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
+        *AktWK(), [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, altMoveStartZ1, to); });
 }
 
 int TQVStlNotstartForm::CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) {
     return CountKatTeamsWithChangedResults(
-        cell.Key, [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
+        cell.Key, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
 }
 
 int TQVStlNotstartForm::CountTeamsAffectedByRemoval(TBoardKey key) {
@@ -152,7 +152,7 @@ void TQVStlNotstartForm::EnableOwnControls() {
     if (Tab() != tabOrg) miMoveStartZ1->setEnabled(false);
 }
 
-int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
+int TQVStlNotstartForm::StoredZeitOfCurrentKat(TBoardKey key) {
     return ReadKat(KatDB).Notstart[std::max(2, key.LNr)];
 }
 
@@ -227,7 +227,7 @@ QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
         if (to >= Zeit::Keine || (!IsInMoveMode() && kat.KatNr != key.KatNr)) continue;
         TRaceKat alone = kat, moved = kat;
         for (const int lNr : kat.LegsWithZeit(kat.Notstart, from)) alone.Notstart[lNr] = to;
-        ShiftNotstart(moved, from, to);
+        ShiftNotstartKeepingOrder(moved, from, to);
         texts += ChangedNotstartTexts(alone, moved);
     }
     if (texts.isEmpty()) return {};
@@ -240,7 +240,7 @@ void TQVStlNotstartForm::StoreTimeRemoval(TBoardKey key) {
 
 void TQVStlNotstartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     TRaceKat kat = ReadKat(KatDB);
-    ShiftNotstart(kat, cell.Zeit, zeit);
+    ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit);
     StoreNotstarts(KatDB, kat);
 }
 

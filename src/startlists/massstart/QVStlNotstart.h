@@ -26,7 +26,7 @@ protected:
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
-    int StoredZeit(TBoardKey key) override;
+    int StoredZeitOfCurrentKat(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
     int CountTeamsAffectedByInput() override;
     int CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) override;
@@ -55,7 +55,7 @@ private:
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
-    int FocusedZeit() const; // of the board's focused column
+    int FocusedNotstart() const; // of the board's focused column
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();

@@ -74,7 +74,7 @@ void TQVStlOrganisationKatForm::StoreWKSettings() {
 
 void TQVStlOrganisationKatForm::ApplyZeitFormat() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    SetZeitFormat(fld_StartZ1);
+    SetUpZeitEdit(fld_StartZ1);
 }
 
 // --- What is shown ---
@@ -107,7 +107,7 @@ void TQVStlOrganisationKatForm::RefreshViews() {
     ShowCells(std::move(onBoard), std::move(inList), times);
 }
 
-void TQVStlOrganisationKatForm::SetColumnCaption(TBoardColumn& column) {
+void TQVStlOrganisationKatForm::UpdateColumnHeader(TBoardColumn& column) {
     column.Caption = WithCount(ZeitText(column.Zeit), column.Sum);
 }
 
@@ -131,7 +131,7 @@ void TQVStlOrganisationKatForm::ClearKatPanel() {
     fld_Vakant->ClearValue();
 }
 
-int TQVStlOrganisationKatForm::StoredZeit(TBoardKey) {
+int TQVStlOrganisationKatForm::StoredZeitOfCurrentKat(TBoardKey) {
     return ReadKat(KatDB).StartZ1;
 }
 
@@ -152,7 +152,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         const bool isMoved = kat.KatNr == key.KatNr || (IsInMoveMode() && kat.StartZ1 == from);
-        const std::set<int> zeiten = isMoved ? LegStartTimesOf(kat) : std::set<int>();
+        const std::set<int> zeiten = isMoved ? NotstartAndRestartTimes(kat) : std::set<int>();
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
@@ -168,7 +168,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
 void TQVStlOrganisationKatForm::WriteKatPanel() {
     const int startZ1 = TypedZeit(*fld_StartZ1, ReadKat(KatDB).StartZ1);
     StoreStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), FollowingChoice);
-    if (IsInMoveMode()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
+    if (IsInMoveMode()) MoveStartZ1At(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }
 
 void TQVStlOrganisationKatForm::StoreTimeRemoval(TBoardKey) {

@@ -23,10 +23,10 @@ protected:
     void ApplyZeitFormat() override;
 
     void RefreshViews() override;
-    void SetColumnCaption(TBoardColumn& column) override;
+    void UpdateColumnHeader(TBoardColumn& column) override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
-    int StoredZeit(TBoardKey key) override;
+    int StoredZeitOfCurrentKat(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_StartZ1; }
 
     void ValidateRecord() override;

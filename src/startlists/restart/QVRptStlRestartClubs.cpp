@@ -14,5 +14,5 @@ void TQVRptStlRestartClubsForm::WriteRecord(int clubNr, TGridRecord) {
         Startliste().Staffeln([&](const TRaceTeam& s) { return ListClubNr(*s.Club) == clubNr; }));
     if (starts.empty()) return;
     WriteStarts(ClubHeader(*starts.front().Staffel, starts.size()), starts);
-    WriteChangedStarts(starts);
+    WriteOutdatedStarts(starts);
 }

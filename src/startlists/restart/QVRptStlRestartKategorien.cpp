@@ -45,5 +45,5 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     const auto starts = TStartliste::RestartLaeufer(staffeln, leg.LNr);
     WriteStarts(KatHeader(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]), starts);
     WriteMissingStarts(ohneStart);
-    WriteChangedStarts(starts);
+    WriteOutdatedStarts(starts);
 }

@@ -75,6 +75,6 @@ void TQVRptStlRestartStartzeitenForm::WriteAll() {
     });
     for (const TStlStart& start : starts) WriteStart(start);
     ReportWriter.WriteLeer();
-    WriteChangedStarts(starts);
+    WriteOutdatedStarts(starts);
     if (fld_StartZVon->IsNull() && fld_StartZbis->IsNull()) WriteMissingStarts(all);
 }

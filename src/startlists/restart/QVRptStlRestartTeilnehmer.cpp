@@ -64,6 +64,6 @@ void TQVRptStlRestartTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
 
 void TQVRptStlRestartTeilnehmerForm::AfterWrite() {
     ReportWriter.WriteLeer();
-    WriteChangedStarts(written_);
+    WriteOutdatedStarts(written_);
     TQVRptStlBaseForm::AfterWrite();
 }

@@ -72,7 +72,7 @@ void TQVStlRestartForm::AfterCreate() {
 
 void TQVStlRestartForm::ApplyZeitFormat() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    for (TZNWKZeitEdit* edit : {fld_StartZ1, fld_RestartZ, fld_NotstartZ1}) SetZeitFormat(edit);
+    for (TZNWKZeitEdit* edit : {fld_StartZ1, fld_RestartZ, fld_NotstartZ1}) SetUpZeitEdit(edit);
     fld_RestartL->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
     fld_RestartL->SetWKNullzeit(0);
 }
@@ -144,7 +144,7 @@ QString TQVStlRestartForm::DragText() {
     return LegName(fld_KatKurz->text(), PanelCell().Key.LNr);
 }
 
-int TQVStlRestartForm::StoredZeit(TBoardKey key) {
+int TQVStlRestartForm::StoredZeitOfCurrentKat(TBoardKey key) {
     return ReadKat(KatDB).RestartZ[key.LNr];
 }
 

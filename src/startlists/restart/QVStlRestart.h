@@ -27,7 +27,7 @@ protected:
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
-    int StoredZeit(TBoardKey key) override;
+    int StoredZeitOfCurrentKat(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
     QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;

@@ -78,7 +78,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
     if (notstart == TFollowingStarts::Stay || std::max({former, restartZ, zeit}) >= Zeit::Keine) {
         return;
     }
-    ShiftNotstart(kat, std::vector{lNr}, zeit + restartZ - former);
+    ShiftNotstartKeepingOrder(kat, std::vector{lNr}, zeit + restartZ - former);
 }
 
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
@@ -100,10 +100,10 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
         StoreStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
     }
     transaction.Commit();
-    RecheckCardsOfKat(katDB);
+    RecheckKatCardsAfterCommit(katDB);
 }
 
-void ShiftNeustarts(TKarteiTable& katDB, int by) {
+void ShiftNeustartsOfKat(TKarteiTable& katDB, int by) {
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
     const TRaceKat kat = ReadKat(katDB);
@@ -161,6 +161,6 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }
     transaction.Commit();
-    RecheckCardsOfKat(katDB);
+    RecheckKatCardsAfterCommit(katDB);
     return result;
 }

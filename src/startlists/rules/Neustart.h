@@ -37,7 +37,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call this after the first start of the current class has moved by the time `by`.
-void ShiftNeustarts(TKarteiTable& katDB, int by);
+void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
 // Moves all restarts at the time `from` to the time `to`, in all classes. Afterwards, the restarts
 // of a class may be in the wrong order.
 void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,

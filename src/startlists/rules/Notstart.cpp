@@ -43,11 +43,11 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
     return faults;
 }
 
-void ShiftNotstart(TRaceKat& kat, int from, int to) {
-    ShiftNotstart(kat, kat.LegsWithZeit(kat.Notstart, from), to);
+void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to) {
+    ShiftNotstartKeepingOrder(kat, kat.LegsWithZeit(kat.Notstart, from), to);
 }
 
-void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to) {
+void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to) {
     if (legs.empty()) return;
     TZeitByLeg& zeit = kat.Notstart;
     const int from = zeit[legs.front()];
@@ -67,7 +67,7 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     }
     katDB.Post();
     transaction.Commit();
-    RecheckCardsOfKat(katDB);
+    RecheckKatCardsAfterCommit(katDB);
 }
 
 std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to) {
@@ -80,7 +80,7 @@ std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, i
         if (to < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
     }
     for (TRaceKat& kat : kats) {
-        ShiftNotstart(kat, from, to);
+        ShiftNotstartKeepingOrder(kat, from, to);
         if (table.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(table, kat);
     }
     transaction.Commit();
@@ -125,10 +125,10 @@ void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
     teams_.StoreValues({&teams_.FieldByName(Teiln::Start(lNr))},
                        {isFixed ? Zeit::Notstart : StartAfterRelease(lNr)});
     transaction.Commit();
-    if (!isNested) RecheckCardsOfTeams(*teams_.Database(), {stIdNr});
+    if (!isNested) RecheckTeamCardsAfterCommit(*teams_.Database(), {stIdNr});
 }
 
-bool TNotstartFixer::ChangesResults(int stIdNr, int lNr, bool isFixed) {
+bool TNotstartFixer::WouldChangeResults(int stIdNr, int lNr, bool isFixed) {
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return false;
     const TRaceLegs legs = ReadLegsOfTeam(teams_, kats_);
     const int start = isFixed ? Zeit::Notstart : StartAfterRelease(lNr);
@@ -178,5 +178,5 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     }
     kats.Post();
     transaction.Commit();
-    RecheckCardsOfKat(kats);
+    RecheckKatCardsAfterCommit(kats);
 }

@@ -21,10 +21,10 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
 // Changes the mass start of all legs that have the time `from`, which may be Zeit::Keine. Moves
 // other mass starts that would be in the wrong order.
-void ShiftNotstart(TRaceKat& kat, int from, int to);
+void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
 // Changes the mass start of these legs. `legs` must be sorted, and all must have the same mass
 // start.
-void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to);
+void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
 
@@ -58,7 +58,7 @@ public:
     // while the team has no total time.
     void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
     // Returns whether StoreFixedToNotstart() would change a start of a team with finish times.
-    bool ChangesResults(int stIdNr, int lNr, bool isFixed);
+    bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
 
 private:
     int StartAfterRelease(int lNr);

@@ -66,7 +66,7 @@ void ComputeKatMoves(std::vector<TRange>& ranges) {
     ComputeNewNrsOfDoubles(ranges, taken);
 }
 
-std::vector<TRange> RangesOf(const TStartData& field) {
+std::vector<TRange> ComputeRangesAndMoves(const TStartData& field) {
     std::vector<TRange> ranges;
     for (const TStartKat& kat : field.Kats) {
         if (kat.IsReserve() || kat.Teams.empty()) continue;
@@ -130,7 +130,7 @@ int TStartNrDraw::CountChangedMaps(const std::function<void(TStartNrDraw&)>& com
     const TTableTransaction undone = trial.BeginTransaction();
     TStartNrKombis before(trial.staffeln_);
     command(trial);
-    return before.CountStartNrsWithOtherKombis();
+    return before.CountStartNrsWithChangedKombis();
 }
 
 void TStartNrDraw::StoreNumberingMode(bool byClass, int firstNr) {
@@ -248,8 +248,8 @@ TVerluste TStartNrDraw::CountShiftVerluste(int katNr, int firstNr) {
     return verluste;
 }
 
-TVerluste TStartNrDraw::CountConflictVerluste() {
-    const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
+TVerluste TStartNrDraw::CountResolveVerluste() {
+    const std::vector<TRange> ranges = ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};
     std::set<int> drawn;
     int moved = 0;
@@ -273,7 +273,7 @@ bool TStartNrDraw::HasNoRunners(int idNr) {
     return true;
 }
 
-void TStartNrDraw::RecordVakantChange(TAdjusted adjusted) {
+void TStartNrDraw::ReportVakantChange(TAdjusted adjusted) {
     if (adjusted.Diff == 0 || adjusted.IsFirstTime) return;
     const TVakantChange change{kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff};
     RunAfterCommit(*kats_.Database(), [this, change] { VakantChanges.push_back(change); });
@@ -284,12 +284,12 @@ int TStartNrDraw::AnpassenVakant(int katNr) {
     if (!LocateKat(katNr)) return 0;
     const TAdjusted adjusted = AdjustVakantToPlan();
     transaction.Commit();
-    RecordVakantChange(adjusted);
+    ReportVakantChange(adjusted);
     return adjusted.Diff;
 }
 
 void TStartNrDraw::AdjustAllVakantToPlan() {
-    const std::vector<TStartKat> kats = ReadStartKats(kats_);
+    const std::vector<TStartKat> kats = ReadStartKatsWithoutTeams(kats_);
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
         AnpassenVakant(kat.KatNr);
@@ -306,14 +306,14 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
             StoreStartNr(los.IdNr, nextNr++);
         }
-        RecordVakantChange(adjusted);
+        ReportVakantChange(adjusted);
     });
 }
 
 void TStartNrDraw::DrawAllKats(int firstNr) {
     RunAndReassignKombis([&] {
         StoreNumberingMode(true, firstNr);
-        const std::vector<TStartKat> kats = ReadStartKats(kats_);
+        const std::vector<TStartKat> kats = ReadStartKatsWithoutTeams(kats_);
         int nextNr = firstNr;
         for (int done = 0; const TStartKat& kat : kats) {
             Progress(done++, kats.size(), kat.KatKurz);
@@ -340,7 +340,8 @@ void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
 
 void TStartNrDraw::ResolveConflictsAndDrawMissing() {
     RunAndReassignKombis([this] {
-        const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
+        const std::vector<TRange> ranges =
+            ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
         int nextNr = 1; // after all numbers in use
         for (int done = 0; const TRange& range : ranges) {

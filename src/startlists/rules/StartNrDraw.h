@@ -49,7 +49,7 @@ public:
     // below 1.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
     TVerluste
-    CountConflictVerluste(); // for ResolveConflictsAndDrawMissing(); counts the numbers that change
+    CountResolveVerluste(); // for ResolveConflictsAndDrawMissing(); counts the numbers that change
     // Counts the start numbers that would get another map. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
@@ -108,7 +108,7 @@ private:
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);
     TVerluste CountVakantVerluste(const std::set<int>& places);
-    void RecordVakantChange(TAdjusted adjusted); // reported after the transaction
+    void ReportVakantChange(TAdjusted adjusted); // reported after the transaction
 
     const TUrWKDaten& wk_;
     TStaffelTables staffeln_;

@@ -13,7 +13,7 @@ int DefaultVakant(int teams, int value, TVakantUnit unit) {
     return std::max(1, whole + (isUp ? 1 : 0));
 }
 
-std::set<int> LegStartTimesOf(const TRaceKat& kat) {
+std::set<int> NotstartAndRestartTimes(const TRaceKat& kat) {
     std::set<int> zeiten(kat.Notstart.begin(), kat.Notstart.end());
     zeiten.insert(kat.RestartZ.begin(), kat.RestartZ.end());
     zeiten.erase(zeiten.lower_bound(Zeit::Keine), zeiten.end());
@@ -34,7 +34,7 @@ static void ShiftFollowingStarts(TKarteiTable& katDB, int by) {
         for (int& zeit : kat.Notstart) zeit = AddWKZeit(zeit, by);
         StoreNotstarts(katDB, kat);
     }
-    ShiftNeustarts(katDB, by);
+    ShiftNeustartsOfKat(katDB, by);
 }
 
 void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
@@ -50,10 +50,10 @@ void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     if (followingStarts == TFollowingStarts::Move && isMoved)
         ShiftFollowingStarts(katDB, startZ1 - former);
     transaction.Commit();
-    RecheckCardsOfKat(katDB);
+    RecheckKatCardsAfterCommit(katDB);
 }
 
-void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts followingStarts) {
+void MoveStartZ1At(TKarteiTable& katDB, int from, int to, TFollowingStarts followingStarts) {
     if (from == to) return;
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});

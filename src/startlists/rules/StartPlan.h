@@ -13,7 +13,7 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 // place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
-std::set<int> LegStartTimesOf(const TRaceKat& kat); // its mass starts and restarts
+std::set<int> NotstartAndRestartTimes(const TRaceKat& kat); // its mass starts and restarts
 // Returns the planned time that is replaced if the user types a time of day for the leg. The new
 // time is on the same day. If the leg has no time yet, returns the last start of the class up to
 // this leg.
@@ -27,5 +27,5 @@ void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = 
                   TFollowingStarts followingStarts = TFollowingStarts::Stay);
 
 // Moves all classes that start at `from`. Changes the current record.
-void MoveStartZ1(TKarteiTable& katDB, int from, int to,
-                 TFollowingStarts followingStarts = TFollowingStarts::Stay);
+void MoveStartZ1At(TKarteiTable& katDB, int from, int to,
+                   TFollowingStarts followingStarts = TFollowingStarts::Stay);

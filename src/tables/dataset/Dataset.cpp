@@ -18,7 +18,7 @@ TDataSet::~TDataSet() {
     if (master_) std::erase(master_->details_, this);
     if (Active()) {
         try {
-            CloseStore();
+            CloseWithoutNotifying();
         } catch (...) {
             HandleException();
         }
@@ -108,16 +108,16 @@ void TDataSet::Open() {
     try {
         ++openings_;
         BindFields(store_->FieldDefs());
-        active_ = NewRecord();
-        old_ = NewRecord();
-        tested_ = NewRecord();
-        if (!index_.isEmpty()) store_->SetIndex(index_, isIndexFields_);
+        active_ = CreateRecordBuffer();
+        old_ = CreateRecordBuffer();
+        tested_ = CreateRecordBuffer();
+        if (!index_.isEmpty()) store_->SetIndexAndResetRange(index_, isIndexFields_);
         if (filtered_) ApplyFilter(filter_, onFilterRecord_, true);
         masterValues_ = ToIndexValues(MasterValues());
         if (!masterValues_.isEmpty()) store_->SetRange(masterValues_, masterValues_);
         hasRecord_ = store_->First(*active_.Stored);
     } catch (...) {
-        CloseStore();
+        CloseWithoutNotifying();
         throw;
     }
     bof_ = true;
@@ -135,16 +135,16 @@ void TDataSet::Close() {
     Fire(BeforeClose);
     if (IsEditing() || state_ == dsSetKey) Cancel();
     if (!Active()) return;
-    SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseStore(); });
+    SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseWithoutNotifying(); });
     if (!Active()) Fire(AfterClose);
 }
 
-void TDataSet::ForceClose() {
-    if (Active()) SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseStore(); });
+void TDataSet::CloseWithoutEvents() {
+    if (Active()) SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseWithoutNotifying(); });
 }
 
 // Records may refer to the store's memory, so they are deleted before the store closes.
-void TDataSet::CloseStore() {
+void TDataSet::CloseWithoutNotifying() {
     state_ = dsInactive;
     hasRecord_ = false;
     modified_ = false;
@@ -251,7 +251,7 @@ void TDataSet::Insert() {
     Fire(BeforeScroll);
     if (state_ != dsBrowse) return;
 
-    TRecord newRecord = NewRecord();
+    TRecord newRecord = CreateRecordBuffer();
     store_->InitRecord(*newRecord.Stored);
     CopyMasterValuesTo(*newRecord.Stored);
     old_ = std::exchange(active_, std::move(newRecord));
@@ -376,7 +376,7 @@ void TDataSet::Refresh() {
     FinishEditing();
     filterFailed_ = false;
     store_->Refresh();
-    RereadRecords();
+    RereadActiveAndNotify();
 }
 
 void TDataSet::FlushBuffers() {

@@ -232,7 +232,7 @@ protected:
     bool MoveWithEvents(const std::function<bool(TStoreRecord& record)>& findRecord);
     // Call it after the store's records have changed as a whole. Keeps the active record or
     // activates its neighbour.
-    void RereadRecords();
+    void RereadActiveAndNotify();
     // To show other records, call PrepareScroll before the change and ResetToFirstRecord after it.
     // PrepareScroll ends an edit and fires BeforeScroll. If it returns false, a handler has begun
     // an edit or closed the dataset: don't make the change.
@@ -257,9 +257,9 @@ protected:
     // restores the active record.
     void RedirectFieldsTo(TRecord* record, TDataSetState state);
     // Both close the dataset without Before and After events, since the store is about to be
-    // deleted. CloseStore doesn't notify listeners either.
-    void ForceClose();
-    void CloseStore();
+    // deleted. CloseWithoutNotifying doesn't notify listeners either.
+    void CloseWithoutEvents();
+    void CloseWithoutNotifying();
 
 private:
     friend class TDataSource;
@@ -271,7 +271,7 @@ private:
     struct TSearch;
 
     // Fields
-    TRecord NewRecord() const;
+    TRecord CreateRecordBuffer() const;
     TRecord* CurrentRecord(); // the record that fields refer to; nullptr if there is none
     TField& NewField(const TFieldDef& def, TFieldKind kind);
     TField& AddField(const TFieldDef& def, TFieldKind kind);
@@ -281,7 +281,7 @@ private:
     QVariant OldFieldValue(const TField& field);
     QVariant LookupValue(const TField& field, TRecord& record);
     void SetFieldValue(TField& field, const QVariant& value);
-    void Calculate(TRecord& record);
+    void EnsureCalculated(TRecord& record);
 
     // States
     bool IsEditing() const { return state_ == dsEdit || state_ == dsInsert; }

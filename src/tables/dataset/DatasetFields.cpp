@@ -29,8 +29,8 @@ void TDataSet::TRecord::Assign(const TRecord& other) {
     IsCalculated = other.IsCalculated;
 }
 
-TDataSet::TRecord TDataSet::NewRecord() const {
-    return {store_->NewRecord(), {}, false};
+TDataSet::TRecord TDataSet::CreateRecordBuffer() const {
+    return {store_->CreateRecordBuffer(), {}, false};
 }
 
 TDataSet::TRecord* TDataSet::CurrentRecord() {
@@ -141,7 +141,7 @@ QVariant TDataSet::FieldValue(const TField& field, TRecord& record) {
     case fkLookup:
         return LookupValue(field, record);
     case fkCalculated:
-        Calculate(record);
+        EnsureCalculated(record);
         return record.Calculated.value(field.calcNo_);
     case fkData:
         break;
@@ -156,7 +156,7 @@ QVariant TDataSet::OldFieldValue(const TField& field) {
 }
 
 // Runs only when a calculated field is read, to keep loops through a table fast.
-void TDataSet::Calculate(TRecord& record) {
+void TDataSet::EnsureCalculated(TRecord& record) {
     if (record.IsCalculated || !OnCalcFields) return;
     // The record counts as calculated before OnCalcFields: the handler reads fields, which must not
     // start another calculation.

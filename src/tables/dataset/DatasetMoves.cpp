@@ -84,7 +84,7 @@ void TDataSet::RereadActiveOrNeighbour() {
     bof_ = eof_ = !hasRecord_;
 }
 
-void TDataSet::RereadRecords() {
+void TDataSet::RereadActiveAndNotify() {
     RereadActiveOrNeighbour();
     Notify(dcRecords);
 }
@@ -98,7 +98,8 @@ TBookmark TDataSet::GetBookmark() {
 }
 
 bool TDataSet::BookmarkValid(const TBookmark& bookmark) const {
-    return Active() && !bookmark.isEmpty() && store_->GotoBookmark(*store_->NewRecord(), bookmark);
+    return Active() && !bookmark.isEmpty() &&
+           store_->GotoBookmark(*store_->CreateRecordBuffer(), bookmark);
 }
 
 void TDataSet::GotoBookmark(const TBookmark& bookmark) {
@@ -166,7 +167,7 @@ QVariant TDataSet::Lookup(const QString& keyFields, const QVariant& keyValues,
                           const QString& resultFields) {
     const TSearch search = PrepareSearch(keyFields, keyValues, {});
     const std::vector<TField*> results = FieldList(resultFields);
-    TRecord record = NewRecord();
+    TRecord record = CreateRecordBuffer();
     if (!search.IsPossible || !store_->Locate(*record.Stored, search.Fields, search.Values, {})) {
         return {};
     }
@@ -277,13 +278,13 @@ void TDataSet::SetIndex(const QString& nameOrFields, bool isFields) {
 }
 
 void TDataSet::ApplyIndex(const QString& nameOrFields, bool isFields) {
-    if (Active()) store_->SetIndex(nameOrFields, isFields);
+    if (Active()) store_->SetIndexAndResetRange(nameOrFields, isFields);
     index_ = nameOrFields;
     isIndexFields_ = isFields;
     if (!Active()) return;
     masterValues_ = ToIndexValues(MasterValues());
     if (!masterValues_.isEmpty()) store_->SetRange(masterValues_, masterValues_);
-    RereadRecords();
+    RereadActiveAndNotify();
 }
 
 // --- Master ---

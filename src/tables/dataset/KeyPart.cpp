@@ -26,7 +26,7 @@ std::string KeyTextOf(const QString& text) {
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 
-int Sign(auto a, auto b) {
+int SignOfDifference(auto a, auto b) {
     return a < b ? -1 : a > b ? 1 : 0;
 }
 
@@ -66,9 +66,9 @@ TKeyPart TKeyPart::Of(TFieldType type, const QVariant& value) {
 }
 
 int Compare(const TKeyPart& a, const TKeyPart& b, const TTextOrder& order) {
-    if (!a.HasValue || !b.HasValue) return Sign(a.HasValue, b.HasValue);
-    if (a.Number != b.Number) return Sign(a.Number, b.Number);
-    if (!a.IsText) return Sign(a.Text.compare(b.Text), 0);
+    if (!a.HasValue || !b.HasValue) return SignOfDifference(a.HasValue, b.HasValue);
+    if (a.Number != b.Number) return SignOfDifference(a.Number, b.Number);
+    if (!a.IsText) return SignOfDifference(a.Text.compare(b.Text), 0);
     return kartei::CompareStringsLocale(order.LocaleID, a.Text, b.Text, order.CaseInsensitive,
                                         static_cast<std::size_t>(order.Length));
 }

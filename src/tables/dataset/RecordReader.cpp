@@ -4,13 +4,13 @@ TRecordReader::TRecordReader(TDataSet& dataSet, const QStringList& fields)
     : dataSet_(dataSet), opening_(dataSet.openings_) {
     CheckOpen();
     for (const QString& name : fields) fields_.push_back(&dataSet.FieldByName(name));
-    record_ = dataSet.NewRecord();
+    record_ = dataSet.CreateRecordBuffer();
 }
 
 TRecordReader::TRecordReader(TDataSet& dataSet, std::vector<TField*> fields)
     : dataSet_(dataSet), fields_(std::move(fields)), opening_(dataSet.openings_) {
     CheckOpen();
-    record_ = dataSet.NewRecord();
+    record_ = dataSet.CreateRecordBuffer();
 }
 
 void TRecordReader::CheckOpen() const {

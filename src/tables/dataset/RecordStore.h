@@ -62,7 +62,7 @@ public:
 
     virtual std::vector<TFieldDef> FieldDefs() = 0;
     virtual bool CanModify() = 0;
-    virtual std::unique_ptr<TStoreRecord> NewRecord() = 0;
+    virtual std::unique_ptr<TStoreRecord> CreateRecordBuffer() = 0;
 
     // --- Moving: only through records that index, range and filter show ---
 
@@ -99,7 +99,7 @@ public:
 
     // Selects an index by its name, or by its fields separated by ";". Empty means the table's own
     // order. Removes the range.
-    virtual void SetIndex(const QString& nameOrFields, bool isFields) = 0;
+    virtual void SetIndexAndResetRange(const QString& nameOrFields, bool isFields) = 0;
     virtual std::vector<int> IndexFields() = 0; // empty if the current order has no index
     // Shows only records whose first index fields lie between `from` and `to`. Empty lists remove
     // the range.

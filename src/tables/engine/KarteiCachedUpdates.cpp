@@ -39,7 +39,7 @@ void TKarteiDataSet::BeginCachedUpdates() {
     parked_->Master.SetDataSet(MasterSource());
     LinkMaster(nullptr);
     ParkOrRestoreKeys(true);
-    RereadRecords();
+    RereadActiveAndNotify();
 }
 
 void TKarteiDataSet::ApplyCachedUpdates() {
@@ -91,10 +91,10 @@ void TKarteiDataSet::CancelCachedUpdates() {
     const bool isOtherIndex =
         IndexName() != parked_->IndexName || IndexFieldNames() != parked_->IndexFieldNames;
     RestoreParkedSelection();
-    KarteiStore().SwitchToTable(*ActiveRecord().Stored);
+    KarteiStore().SwitchBackToTable(*ActiveRecord().Stored);
     const bool isFields = !IndexFieldNames().isEmpty();
     if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
-    RereadRecords();
+    RereadActiveAndNotify();
     SetMasterSource(MasterSource()); // the master may have moved meanwhile
 }
 
@@ -144,13 +144,13 @@ void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     isCopyModified_ = false;
 
     TKarteiStoreRecord copied(*this);
-    if (const int slot = SlotInCopy(id)) ReadRecordAt(copied, slot);
+    if (const int slot = FindSlotInCopy(id)) ReadRecordAt(copied, slot);
     record.Assign(copied);
     back.Dismiss();
 }
 
 // Returns 0 if the copy has no record with this ID.
-int TKarteiStore::SlotInCopy(int id) {
+int TKarteiStore::FindSlotInCopy(int id) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     for (int slot = 1; id != 0 && slot <= cursor_->PhysicalRecordsUsed(); ++slot) {
         cursor_->ReadRecordInto(slot, image.data(), dirForward);
@@ -161,7 +161,7 @@ int TKarteiStore::SlotInCopy(int id) {
 
 // Shows the table again instead of the copy for cached updates, and finds the record there. If the
 // table doesn't show the record, for example a new one, goes to its neighbour by key.
-void TKarteiStore::SwitchToTable(TStoreRecord& record) {
+void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
     QVariantList key;

@@ -14,7 +14,7 @@ TKarteiDataSet::~TKarteiDataSet() = default;
 
 void TKarteiDataSet::CloseForGood() noexcept {
     try {
-        if (Active()) CloseStore();
+        if (Active()) CloseWithoutNotifying();
     } catch (...) {
         HandleException();
     }
@@ -98,7 +98,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     TKarteiDatabase& database = *std::exchange(database_, nullptr);
     database.RemoveClient(*this);
     try {
-        database.CloseUnneededDataSets();
+        database.CloseDataSetsIfNoneNeeded();
         database.Session().CloseDatabase(database);
     } catch (...) {
         HandleException();
@@ -109,7 +109,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
 void TKarteiDataSet::Disconnect() {
     TFirstFailure failure;
     failure.Try([this] { Close(); });
-    failure.Try([this] { ForceClose(); });
+    failure.Try([this] { CloseWithoutEvents(); });
     KarteiStore().ForceClose();
     ReleaseDatabaseObjects();
     while (database_) ReleaseDatabase();
@@ -125,7 +125,7 @@ void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
     work(OpenCursor());
 }
 
-void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
+void TKarteiDataSet::RunTransfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) FinishEditing();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
     // The engine rejects new records if the cursor is read-only. The cursor of a query result or of
@@ -134,7 +134,7 @@ void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;
         KarteiStore().NoteChange();
-        RereadRecords();
+        RereadActiveAndNotify();
     });
     RunWithOpenCursor([&](TKarteiCursor& cursor) {
         cursor.OnProgress = TransferProgress(transfer);
@@ -145,24 +145,24 @@ void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
 
 void TKarteiDataSet::ImportTable(const QString& fileToImport, const TKarteiTextFormat& format,
                                  const QStringList& fieldsToImport) {
-    Transfer(trImport, [&](TKarteiCursor& cursor) {
+    RunTransfer(trImport, [&](TKarteiCursor& cursor) {
         ImportRecords(cursor, fileToImport, format, fieldsToImport);
     });
 }
 
 void TKarteiDataSet::ExportTable(const QString& exportToFile, const TKarteiTextFormat& format,
                                  const QStringList& fieldsToExport) {
-    Transfer(trExport, [&](TKarteiCursor& cursor) {
+    RunTransfer(trExport, [&](TKarteiCursor& cursor) {
         ExportRecords(cursor, exportToFile, format, fieldsToExport);
     });
 }
 
 void TKarteiDataSet::LoadFromStream(QIODevice& source) {
-    Transfer(trLoad, [&](TKarteiCursor& cursor) { LoadRecords(cursor, source); });
+    RunTransfer(trLoad, [&](TKarteiCursor& cursor) { LoadRecords(cursor, source); });
 }
 
 void TKarteiDataSet::SaveToStream(QIODevice& destination) {
-    Transfer(trSave, [&](TKarteiCursor& cursor) { SaveRecords(cursor, destination); });
+    RunTransfer(trSave, [&](TKarteiCursor& cursor) { SaveRecords(cursor, destination); });
 }
 
 // --- Finding by filter ---

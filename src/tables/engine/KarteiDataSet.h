@@ -170,7 +170,7 @@ private:
     void Disconnect() override;
     void CheckCanDisconnect() const override { CheckCanClose(); }
     TKarteiDataSet* AsDataSet() override { return this; }
-    void Transfer(TTransfer transfer, const TCursorWork& work);
+    void RunTransfer(TTransfer transfer, const TCursorWork& work);
     bool MoveWithFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
     void CheckNotApplying() const;
     void RestoreParkedSelection();

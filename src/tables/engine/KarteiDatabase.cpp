@@ -113,7 +113,7 @@ void TKarteiDatabase::CloseDataSets() {
     failure.Raise();
 }
 
-void TKarteiDatabase::CloseUnneededDataSets() {
+void TKarteiDatabase::CloseDataSetsIfNoneNeeded() {
     if (closing_) return;
     const auto closesWithOthers = [](TKarteiDatabaseClient* client) {
         const TKarteiDataSet* const dataSet = client->AsDataSet();

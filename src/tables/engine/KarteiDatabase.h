@@ -110,7 +110,7 @@ public:
     void AddClient(TKarteiDatabaseClient& client) { clients_.push_back(&client); }
     void RemoveClient(TKarteiDatabaseClient& client) { std::erase(clients_, &client); }
     // If all datasets that are still open have ClosesWithOthers set, closes them.
-    void CloseUnneededDataSets();
+    void CloseDataSetsIfNoneNeeded();
 
 private:
     friend class TKarteiSession;

@@ -74,7 +74,7 @@ bool IsValidSize(TFieldType dataType, int size) {
 } // namespace
 
 TKarteiFieldDef::TKarteiFieldDef(const TFieldDef& def) : Name(def.Name), Required(def.Required) {
-    SetDataType(def.DataType);
+    SetDataTypeAndUsualSize(def.DataType);
     SetSize(def.Size);
 }
 
@@ -118,7 +118,7 @@ TFieldDef TKarteiFieldDef::ToFieldDef() const {
     return {Name, dataType_, size_, Required && dataType_ != ftAutoInc};
 }
 
-void TKarteiFieldDef::SetDataType(TFieldType value) {
+void TKarteiFieldDef::SetDataTypeAndUsualSize(TFieldType value) {
     dataType_ = value;
     size_ = StoredType(value).UsualSize;
 }
@@ -146,7 +146,7 @@ TKarteiFieldDef& TKarteiFieldDefs::Add(const QString& name, TFieldType dataType,
                                        int compression) {
     TKarteiFieldDef def;
     def.Name = name;
-    def.SetDataType(dataType);
+    def.SetDataTypeAndUsualSize(dataType);
     def.SetSize(size);
     def.Required = required;
     def.DefaultValue = defaultValue;

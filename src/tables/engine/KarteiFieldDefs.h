@@ -29,7 +29,7 @@ public:
     int Compression = 0;                  // for BLOBs, 0 to 9
 
     TFieldType DataType() const { return dataType_; }
-    void SetDataType(TFieldType value); // also sets the type's default size
+    void SetDataTypeAndUsualSize(TFieldType value); // also sets the type's default size
     int Size() const { return size_; }  // as in TFieldDef
     void SetSize(int value);            // throws if the type can't have this size
 

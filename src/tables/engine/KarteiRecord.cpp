@@ -46,7 +46,9 @@ public:
         return defs;
     }
     bool CanModify() override { return true; }
-    std::unique_ptr<TStoreRecord> NewRecord() override { return std::make_unique<TValues>(owner_); }
+    std::unique_ptr<TStoreRecord> CreateRecordBuffer() override {
+        return std::make_unique<TValues>(owner_);
+    }
 
     bool First(TStoreRecord&) override { return true; }
     bool Last(TStoreRecord&) override { return true; }
@@ -66,7 +68,7 @@ public:
     }
     bool FindNearest(TStoreRecord&, const QVariantList&) override { return true; }
 
-    void SetIndex(const QString&, bool) override {}
+    void SetIndexAndResetRange(const QString&, bool) override {}
     std::vector<int> IndexFields() override { return {}; }
     void SetRange(const QVariantList&, const QVariantList&) override {}
     void SetFilter(const TStoreFilter&) override {}

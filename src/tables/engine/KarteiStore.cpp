@@ -44,7 +44,7 @@ void TKarteiStoreRecord::Load(const std::uint8_t* record, int slot) {
     Place = {store_.cursor_->CachedUpdates ? slot : int(header.Number), header.ID};
 }
 
-std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
+std::unique_ptr<TStoreRecord> TKarteiStore::CreateRecordBuffer() {
     return std::make_unique<TKarteiStoreRecord>(*this);
 }
 
@@ -241,7 +241,7 @@ TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
 TBookmark TKarteiStore::BookmarkOfForeignRecord(const TStoreRecord& other) {
     const int id = PlaceOf(other).ID;
     const int number = TKarteiCursor::RecordHeader(ImageOf(other)).Number;
-    const TPlace place = {parked_.Cursor && number != 0 ? SlotInCopy(id) : number, id};
+    const TPlace place = {parked_.Cursor && number != 0 ? FindSlotInCopy(id) : number, id};
     return {reinterpret_cast<const char*>(&place), sizeof place};
 }
 

@@ -25,7 +25,7 @@ public:
 
     std::vector<TFieldDef> FieldDefs() override;
     bool CanModify() override { return !TableCursor()->ReadOnly && !dataSet_.readOnly_; }
-    std::unique_ptr<TStoreRecord> NewRecord() override;
+    std::unique_ptr<TStoreRecord> CreateRecordBuffer() override;
 
     bool First(TStoreRecord& record) override;
     bool Last(TStoreRecord& record) override;
@@ -50,10 +50,10 @@ public:
     bool FindNearest(TStoreRecord& record, const QVariantList& values) override;
     bool FindKey(TStoreRecord& record, const QVariantList& values); // finds only this exact key
 
-    void SetIndex(const QString& nameOrFields, bool isFields) override;
+    void SetIndexAndResetRange(const QString& nameOrFields, bool isFields) override;
     std::vector<int> IndexFields() override;
     void SetRange(const QVariantList& from, const QVariantList& to) override;
-    bool HasRange(const QVariantList& from, const QVariantList& to) const;
+    bool IsCurrentRange(const QVariantList& from, const QVariantList& to) const;
     void SetFilter(const TStoreFilter& filter) override;
     double FilterExecutionTime() const { return filterTime_; }
 
@@ -71,7 +71,7 @@ public:
     // (KarteiCachedUpdates.cpp). `record` then refers to the same record in the other cursor. All
     // other records that were read before become invalid.
     void SwitchToCopy(TStoreRecord& record);
-    void SwitchToTable(TStoreRecord& record);
+    void SwitchBackToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }
     void NoteChange() { isCopyModified_ = true; }
 
@@ -90,7 +90,7 @@ private:
     }
     void CheckNotFiltering() const;
     static TPlace PlaceOf(const TStoreRecord& record);
-    int SlotInCopy(int id);
+    int FindSlotInCopy(int id);
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);

@@ -21,7 +21,7 @@ static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
                             TLocateOptions options) {
     const auto letters =
         options.testFlag(loCaseInsensitive) ? Qt::CaseInsensitive : Qt::CaseSensitive;
-    const std::unique_ptr<TStoreRecord> read = store.NewRecord();
+    const std::unique_ptr<TStoreRecord> read = store.CreateRecordBuffer();
     const auto matches = [&](qsizetype i) {
         const QVariant value = read->Value(fields[static_cast<std::size_t>(i)]);
         if (values[i].typeId() != QMetaType::QString) return value == values[i];
@@ -96,7 +96,7 @@ bool TKarteiStore::FindKey(TStoreRecord& record, const QVariantList& values) {
 
 // --- Order and range ---
 
-void TKarteiStore::SetIndex(const QString& nameOrFields, bool isFields) {
+void TKarteiStore::SetIndexAndResetRange(const QString& nameOrFields, bool isFields) {
     const QString name = isFields ? dataSet_.IndexNameForFields(nameOrFields) : nameOrFields;
     cursor_->SetIndexName(ToAnsi(name));
     if (cursor_->RangeInEffect()) cursor_->ResetRange();
@@ -138,7 +138,7 @@ void TKarteiStore::SetRange(const QVariantList& from, const QVariantList& to) {
     rangeEnd_ = to;
 }
 
-bool TKarteiStore::HasRange(const QVariantList& from, const QVariantList& to) const {
+bool TKarteiStore::IsCurrentRange(const QVariantList& from, const QVariantList& to) const {
     if (!cursor_->RangeInEffect()) return from.isEmpty() && to.isEmpty();
     return from == rangeStart_ && to == rangeEnd_;
 }
@@ -175,7 +175,7 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     textFilter_ = textFilter;
     if (textFilter_) activate(textFilter_);
     if (!filter.Accept) return;
-    if (!tested_) tested_ = NewRecord();
+    if (!tested_) tested_ = CreateRecordBuffer();
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
         // If the event reads a BLOB, the cursor may refresh and call this filter again. Such inner

@@ -189,8 +189,8 @@ private:
     void RunWithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>
     auto ReadHeader(TRead read);
-    void Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
-                  const TCursorWork& work);
+    void RunMaintenance(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
+                        const TCursorWork& work);
     kartei::TKarteiTableDefinition MakeDefinition(const TKarteiTableOptions& options);
 
     void InvalidateDefinitions() override;

@@ -104,7 +104,7 @@ void TKarteiTable::EmptyTable() {
     CheckNotCaching();
     if (Active()) FinishEditing();
     RunWithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
-    if (Active()) RereadRecords();
+    if (Active()) RereadActiveAndNotify();
 }
 
 void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newTableName,
@@ -133,8 +133,8 @@ void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups)
 
 // --- Verifying, repairing, upgrading ---
 
-void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
-                            const TCursorWork& work) {
+void TKarteiTable::RunMaintenance(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
+                                  const TCursorWork& work) {
     CheckInactive();
     RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.OnSteppedProgress = Forward(onProgress);
@@ -145,14 +145,14 @@ void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogE
 
 bool TKarteiTable::VerifyTable() {
     bool isSound = false;
-    Maintain(OnVerifyProgress, OnVerifyLog,
-             [&](TKarteiCursor& cursor) { isSound = kartei::RepairTable(cursor, true); });
+    RunMaintenance(OnVerifyProgress, OnVerifyLog,
+                   [&](TKarteiCursor& cursor) { isSound = kartei::RepairTable(cursor, true); });
     return isSound;
 }
 
 bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
     bool isSound = false;
-    Maintain(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
+    RunMaintenance(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
         isSound = kartei::RepairTable(cursor, false, false, forceIndexRebuild);
     });
     InvalidateDefinitions();
@@ -160,8 +160,8 @@ bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
 }
 
 void TKarteiTable::UpgradeTable() {
-    Maintain(OnUpgradeProgress, OnUpgradeLog,
-             [](TKarteiCursor& cursor) { kartei::UpgradeTable(cursor); });
+    RunMaintenance(OnUpgradeProgress, OnUpgradeLog,
+                   [](TKarteiCursor& cursor) { kartei::UpgradeTable(cursor); });
     InvalidateDefinitions();
 }
 

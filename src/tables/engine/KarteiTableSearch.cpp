@@ -164,7 +164,7 @@ void TKarteiTable::ApplyRange() {
     FinishEditing();
     const QVariantList from = KeyValues(kpRangeStart);
     const QVariantList to = KeyValues(kpRangeEnd);
-    if (KarteiStore().HasRange(from, to) || !PrepareScroll()) return;
+    if (KarteiStore().IsCurrentRange(from, to) || !PrepareScroll()) return;
     Store().SetRange(from, to);
     ResetToFirstRecord();
 }
@@ -174,7 +174,7 @@ void TKarteiTable::CancelRange() {
     if (!Ranged()) return;
     for (TKeyPurpose end : {kpRangeStart, kpRangeEnd}) keys_[end] = {};
     Store().SetRange({}, {});
-    RereadRecords();
+    RereadActiveAndNotify();
 }
 
 bool TKarteiTable::Ranged() const {

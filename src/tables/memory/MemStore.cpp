@@ -16,11 +16,11 @@ public:
     std::size_t Place = 0; // last known position of the row, which may have moved
 };
 
-static TMemRecord& Mem(TStoreRecord& record) {
+static TMemRecord& AsMemRecord(TStoreRecord& record) {
     return static_cast<TMemRecord&>(record);
 }
 
-static const TMemRecord& Mem(const TStoreRecord& record) {
+static const TMemRecord& AsMemRecord(const TStoreRecord& record) {
     return static_cast<const TMemRecord&>(record);
 }
 
@@ -53,7 +53,7 @@ void TMemStore::Open() {
     isOrdered_ = false;
 }
 
-std::unique_ptr<TStoreRecord> TMemStore::NewRecord() {
+std::unique_ptr<TStoreRecord> TMemStore::CreateRecordBuffer() {
     auto record = std::make_unique<TMemRecord>();
     record->Values.resize(static_cast<qsizetype>(fields_.size()));
     return record;
@@ -143,44 +143,44 @@ void TMemStore::ReadAt(std::size_t place, TMemRecord& record) {
 bool TMemStore::First(TStoreRecord& record) {
     EnsureOrder();
     if (begin_ == end_) return false;
-    ReadAt(begin_, Mem(record));
+    ReadAt(begin_, AsMemRecord(record));
     return true;
 }
 
 bool TMemStore::Last(TStoreRecord& record) {
     EnsureOrder();
     if (begin_ == end_) return false;
-    ReadAt(end_ - 1, Mem(record));
+    ReadAt(end_ - 1, AsMemRecord(record));
     return true;
 }
 
 int TMemStore::MoveBy(TStoreRecord& record, int distance) {
-    const std::size_t place = PlaceOf(Mem(record));
+    const std::size_t place = PlaceOf(AsMemRecord(record));
     const auto first = static_cast<qint64>(begin_);
     const auto last = static_cast<qint64>(end_) - 1;
     // If the record has been deleted, the next one is now at its position, so the way forward is
     // one shorter.
-    const qint64 forward = IsAt(place, Mem(record).Row) ? 0 : 1;
+    const qint64 forward = IsAt(place, AsMemRecord(record).Row) ? 0 : 1;
     const auto currentPlace = static_cast<qint64>(place);
     const qint64 newPlace = distance > 0 ? std::min(currentPlace + distance - forward, last)
                                          : std::max(currentPlace + distance, first);
     const qint64 moved = distance > 0 ? newPlace - currentPlace + forward : currentPlace - newPlace;
     if (moved <= 0 || newPlace < first || newPlace > last) return 0;
-    ReadAt(static_cast<std::size_t>(newPlace), Mem(record));
+    ReadAt(static_cast<std::size_t>(newPlace), AsMemRecord(record));
     return static_cast<int>(moved);
 }
 
 TRecordStore::TReread TMemStore::ReadSameOrNeighbour(TStoreRecord& record) {
-    const std::size_t place = PlaceOf(Mem(record));
+    const std::size_t place = PlaceOf(AsMemRecord(record));
     if (begin_ == end_) return rrNone;
     const std::size_t nearest = std::clamp(place, begin_, end_ - 1);
-    const bool isSame = order_[nearest] == Mem(record).Row;
-    ReadAt(nearest, Mem(record));
+    const bool isSame = order_[nearest] == AsMemRecord(record).Row;
+    ReadAt(nearest, AsMemRecord(record));
     return isSame ? rrSame : rrNeighbour;
 }
 
 TBookmark TMemStore::GetBookmark(const TStoreRecord& record) {
-    return QByteArray::number(Mem(record).Row);
+    return QByteArray::number(AsMemRecord(record).Row);
 }
 
 bool TMemStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
@@ -189,7 +189,7 @@ bool TMemStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
     EnsureOrder();
     const std::size_t place = FindKey(KeyOfRow(row), row);
     if (!IsAt(place, row) || place < begin_ || place >= end_) return false;
-    ReadAt(place, Mem(record));
+    ReadAt(place, AsMemRecord(record));
     return true;
 }
 
@@ -210,8 +210,8 @@ int TMemStore::RecordCount() {
 }
 
 int TMemStore::RecNo(const TStoreRecord& record) {
-    if (Mem(record).Row == 0) return 0;
-    return static_cast<int>(PlaceOf(Mem(record)) - begin_) + 1;
+    if (AsMemRecord(record).Row == 0) return 0;
+    return static_cast<int>(PlaceOf(AsMemRecord(record)) - begin_) + 1;
 }
 
 // --- Finding ---
@@ -253,7 +253,7 @@ bool TMemStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
     const auto matches = Matcher(fields, values, options);
     for (std::size_t place = begin_; place < end_; ++place) {
         if (!matches(Row(order_[place]))) continue;
-        ReadAt(place, Mem(record));
+        ReadAt(place, AsMemRecord(record));
         return true;
     }
     return false;
@@ -263,7 +263,7 @@ bool TMemStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
     EnsureOrder();
     if (begin_ == end_) return false;
     const std::size_t place = FindKey(MakePartialKey(values), 0);
-    ReadAt(std::clamp(place, begin_, end_ - 1), Mem(record));
+    ReadAt(std::clamp(place, begin_, end_ - 1), AsMemRecord(record));
     return true;
 }
 
@@ -316,7 +316,7 @@ std::vector<TMemStore::TKeyField> TMemStore::KeyFieldsFor(const QString& nameOrF
     return result;
 }
 
-void TMemStore::SetIndex(const QString& nameOrFields, bool isFields) {
+void TMemStore::SetIndexAndResetRange(const QString& nameOrFields, bool isFields) {
     keyFields_ = KeyFieldsFor(nameOrFields, isFields);
     from_.clear();
     to_.clear();
@@ -358,13 +358,14 @@ bool TMemStore::IsShown(TRowNo row) {
 // --- Changing ---
 
 void TMemStore::InitRecord(TStoreRecord& record) {
-    Mem(record).Values = QVariantList(static_cast<qsizetype>(fields_.size()));
-    Mem(record).Row = 0;
+    AsMemRecord(record).Values = QVariantList(static_cast<qsizetype>(fields_.size()));
+    AsMemRecord(record).Row = 0;
 }
 
 void TMemStore::ReadAndLockRecord(TStoreRecord& record) {
-    if (!IsAlive(Mem(record).Row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
-    Mem(record).Values = Row(Mem(record).Row);
+    if (!IsAlive(AsMemRecord(record).Row))
+        throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
+    AsMemRecord(record).Values = Row(AsMemRecord(record).Row);
 }
 
 void TMemStore::CheckRequired(const QVariantList& row) const {
@@ -378,7 +379,7 @@ void TMemStore::CheckRequired(const QVariantList& row) const {
 
 void TMemStore::AppendRecord(TStoreRecord& record) {
     EnsureOrder();
-    QVariantList& values = Mem(record).Values;
+    QVariantList& values = AsMemRecord(record).Values;
     QVariantList complete = values;
     int lastAutoInc = lastAutoInc_;
     for (std::size_t i = 0; i < fields_.size(); ++i) {
@@ -394,22 +395,22 @@ void TMemStore::AppendRecord(TStoreRecord& record) {
     keys_.push_back(MakeKey(complete));
     lastAutoInc_ = lastAutoInc;
     values = complete;
-    Mem(record).Row = row;
-    Mem(record).Place = Show(row);
+    AsMemRecord(record).Row = row;
+    AsMemRecord(record).Place = Show(row);
 }
 
 void TMemStore::ModifyRecord(TStoreRecord& record) {
-    const TRowNo row = Mem(record).Row;
+    const TRowNo row = AsMemRecord(record).Row;
     if (!IsAlive(row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
-    CheckRequired(Mem(record).Values);
+    CheckRequired(AsMemRecord(record).Values);
     Hide(row);
-    Row(row) = Mem(record).Values;
+    Row(row) = AsMemRecord(record).Values;
     KeyOfRow(row) = MakeKey(Row(row));
-    Mem(record).Place = Show(row);
+    AsMemRecord(record).Place = Show(row);
 }
 
 void TMemStore::DeleteRecord(const TStoreRecord& record) {
-    const TRowNo row = Mem(record).Row;
+    const TRowNo row = AsMemRecord(record).Row;
     if (!IsAlive(row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
     Hide(row);
     Row(row).clear();

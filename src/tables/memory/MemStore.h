@@ -20,7 +20,7 @@ public:
 
     std::vector<TFieldDef> FieldDefs() override { return fields_; }
     bool CanModify() override { return true; }
-    std::unique_ptr<TStoreRecord> NewRecord() override;
+    std::unique_ptr<TStoreRecord> CreateRecordBuffer() override;
 
     bool First(TStoreRecord& record) override;
     bool Last(TStoreRecord& record) override;
@@ -36,7 +36,7 @@ public:
                 TLocateOptions options) override;
     bool FindNearest(TStoreRecord& record, const QVariantList& values) override;
 
-    void SetIndex(const QString& nameOrFields, bool isFields) override;
+    void SetIndexAndResetRange(const QString& nameOrFields, bool isFields) override;
     std::vector<int> IndexFields() override;
     void SetRange(const QVariantList& from, const QVariantList& to) override;
     void SetFilter(const TStoreFilter& filter) override;

@@ -24,5 +24,5 @@ void TMemTable::AddIndex(const TMemIndex& index) {
 void TMemTable::EmptyTable() {
     if (Active()) FinishEditing();
     MemStore().Clear();
-    if (Active()) RereadRecords();
+    if (Active()) RereadActiveAndNotify();
 }

@@ -112,7 +112,7 @@ private:
     void PrepareStatement();
     void FreeStatement() noexcept;
     void FreeUnlessPrepared() noexcept;
-    void BindParams();
+    void FillUnboundParams();
     void ConnectEvents();
     void DisconnectEvents();
     kartei::TKarteiCursor* ExecuteStatement();

@@ -190,7 +190,7 @@ TEST_F(SIDriver, TheWindowThatUsesTheStationIsNamed) {
 TEST_F(SIDriver, PrefersTheLastUsedPortAndThenKnownStations) {
     struct TDriver : TSITreiber {
         using TSITreiber::TSITreiber;
-        bool IsStation(const TSerialDevice& device) const override {
+        bool HasStationUsbId(const TSerialDevice& device) const override {
             return device.Name == "ttySI2";
         }
     };

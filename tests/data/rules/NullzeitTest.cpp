@@ -16,7 +16,7 @@ TEST(Nullzeit, MeasuredTimesKeepTheirTimeOfDayAndPlannedTimesTheirValue) {
     const int xtra = AddXtraRunner(wk, "Altdorf", 201, "Kim", 12, "59");
     const int former = wk.Daten().NullZeit;
     wk.Daten().NullZeit = former - Zeit::Stunde;
-    StoreNullzeitAndShiftTimes(wk.Daten(), former, 0);
+    StoreWKCfgAndShiftTimes(wk.Daten(), former, 0);
 
     const auto time = [&](const char* table, int nr, const QString& field) {
         const int value = wk.Value(table, nr, field).toInt();
@@ -42,7 +42,7 @@ TEST(Nullzeit, EnteringItAgainAfterARepairShiftsNoTimes) {
         daten.ReadWKCfg();
         const int former = std::exchange(daten.NullZeit, nullzeit);
         daten.NzDatum = day;
-        StoreNullzeitAndShiftTimes(daten, former, 0);
+        StoreWKCfgAndShiftTimes(daten, former, 0);
         return RaceText(wk.Value("Teiln", 1, "Ziel1").toInt());
     };
     const QDateTime day = daten.NzDatum;
@@ -60,7 +60,7 @@ TEST(Nullzeit, NothingChangesIfAnotherPCEditsATeam) {
     other.Locate("IdNr", 2);
     other.Edit();
     wk.Daten().NullZeit = former - Zeit::Stunde;
-    EXPECT_ANY_THROW(StoreNullzeitAndShiftTimes(wk.Daten(), former, 0));
+    EXPECT_ANY_THROW(StoreWKCfgAndShiftTimes(wk.Daten(), former, 0));
     other.Cancel();
     EXPECT_EQ(wk.Daten().NullZeit, former);
     wk.Daten().ReadWKCfg();

@@ -64,7 +64,7 @@ protected:
 TEST_F(StaffelTables, RunnersAreMatchedToTheirClass) {
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
+    staffeln.AdjustTeamsOfKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
     transaction.Commit();
     EXPECT_EQ(Runners(), "1.1 Meier, 1.2 Huber, 1.201 N.N., 2.1 Meier, 2.2 Huber, 2.201 N.N.");
 }
@@ -82,7 +82,7 @@ TEST_F(StaffelTables, ARunnerIsDeletedWithAddressAndCards) {
     }
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}}));
+    staffeln.AdjustTeamsOfKat(Kat({{"AnzL", 2}}));
     transaction.Commit();
     EXPECT_EQ(wk.Count("Adress"), 1);
     EXPECT_EQ(wk.Value("Adress", shared, "Ort"), "Bern");
@@ -110,7 +110,7 @@ TEST_F(StaffelTables, OfADeletedTeamOnlyTheMeasuredTimesRemain) {
 
 TEST_F(StaffelTables, ALegIsDeletedWithAllItsData) {
     AddRace(1);
-    Delete([&](TStaffelTables& staffeln) { staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}})); });
+    Delete([&](TStaffelTables& staffeln) { staffeln.AdjustTeamsOfKat(Kat({{"AnzL", 2}})); });
     EXPECT_EQ(Left("SpPunch", "LNr"), "1, 2");
     EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, , ");
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
@@ -174,7 +174,7 @@ TEST_F(StaffelTables, AClassIsDeletedWithItsRadioControls) {
     TKarteiTable kat = wk.Table("Kat");
     kat.Open();
     ASSERT_TRUE(kat.Locate("KatNr", d21));
-    DeleteKategorie(kat);
+    DeleteEmptyKat(kat);
     EXPECT_EQ(Left("Kat", "KatKurz"), "H21");
     EXPECT_EQ(Left("SpKat", "KatNr"), "1");
 }
@@ -184,7 +184,7 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
     {
         TStaffelTables staffeln(*AktWK());
         const TTableTransaction transaction = staffeln.Begin();
-        staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}}));
+        staffeln.AdjustTeamsOfKat(Kat({{"AnzL", 2}}));
         staffeln.Teiln.First();
         staffeln.DeleteLaeuferOfTeam();
         staffeln.Teiln.Delete();
@@ -206,7 +206,7 @@ TEST_F(StaffelTables, FailuresAreThrown) {
         {
             TStaffelTables staffeln(*AktWK());
             TTableTransaction transaction = staffeln.Begin();
-            staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 3}}));
+            staffeln.AdjustTeamsOfKat(Kat({{"AnzL", 3}}));
             transaction.Commit();
         },
         EKarteiEngineError);

@@ -83,7 +83,7 @@ TEST_F(Strecken, AreMatchedToTheClass) {
             Bern     30
     )");
     Open();
-    AdjustRunnersToKat(Kat, Teiln, TeilnSt);
+    AdjustRunnerCountToKat(Kat, Teiln, TeilnSt);
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N., 4 N.N., 201 N.N., 401 N.N.");
 
     struct TChange {
@@ -98,7 +98,7 @@ TEST_F(Strecken, AreMatchedToTheClass) {
     for (const TChange& change : changes) {
         Wk.Set("Kat", 1, {RaceField(change.Fields)});
         Kat.Refresh();
-        AdjustRunnersToKat(Kat, Teiln, TeilnSt);
+        AdjustRunnerCountToKat(Kat, Teiln, TeilnSt);
         EXPECT_EQ(Runners(), change.Runners) << change.Fields;
     }
 
@@ -115,7 +115,7 @@ TEST_F(Strecken, ExtraRunnersWithoutACombinationGetThatOfTheLeg) {
     Wk.Set("TeilnSt", 1, {{"Var", "AB"}});
     Wk.Set("TeilnSt", 2, {{"Var", "BA"}});
     Open();
-    AdjustRunnersToKat(Kat, Teiln, TeilnSt);
+    AdjustRunnerCountToKat(Kat, Teiln, TeilnSt);
     Wk.Set("TeilnSt", 3, {{"Var", "AA"}});
     CheckXtras(TeilnSt, 2, 203);
     EXPECT_EQ(Runners({"LNr", "Var", "Xtra"}),

@@ -284,7 +284,7 @@ protected:
     void SetKatStart(const char* start) {
         TTableCursor kats(Wk.Table("Kat"));
         kats.StoreValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
-        RecheckCardsOfKat(kats);
+        RecheckKatCardsAfterCommit(kats);
     }
     void ForgetRuns() {
         for (TTableCursor* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
@@ -318,7 +318,7 @@ TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     CorrectCard(Db, *Db.LocateAndLoadCard(4), {.NCKen = Wertung::Disqu});
     const auto setVar = [&](const char* var) {
         for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
-        RecheckCardsOfTeams(*Db.Teiln.Database(), {A, B});
+        RecheckTeamCardsAfterCommit(*Db.Teiln.Database(), {A, B});
     };
     setVar("B");
     EXPECT_EQ(Legs(A, 1), "30/3");
@@ -397,7 +397,7 @@ TEST_F(Uncleared, ATestedCardGivesNoResultCode) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("13 Sun 31=9:40 read=9:45");
     EXPECT_EQ(Legs(A, 3), "- - -");
-    RecheckAndCorrectCards(Db, std::vector{3});
+    CorrectResultsFromCards(Db, std::vector{3});
     EXPECT_EQ(Legs(A, 3), "- - -");
     ReadDay("13 Sun 31=10:06 finish=10:07 read=10:08"); // he still waits for his handover
     EXPECT_EQ(Legs(A, 3), "- - -");
@@ -591,7 +591,7 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
             EXPECT_EQ(third.IdNr, 3);
             if (isLegTwoLast) {
                 ReadDay(SecondLeg);
-                RecheckAndCorrectCards(Db, std::vector{3});
+                CorrectResultsFromCards(Db, std::vector{3});
                 // A finish before the start needs a decision.
                 if (c.Legs == std::string("20 60 -/4")) continue;
             } else {
@@ -664,7 +664,7 @@ TEST_F(Uncleared, CardsAreCheckedAgainWhenTheirClassGetsItsStart) {
     TTableCursor kats(Wk.Table("Kat"));
     const auto setStart = [&] {
         kats.StoreValues({&kats.FieldByName("StartZ1")}, {0});
-        RecheckCardsOfKat(kats);
+        RecheckKatCardsAfterCommit(kats);
     };
     {
         const TTableTransaction isTakenBack(kats);
@@ -753,7 +753,7 @@ TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
     ReadDay("11 Sun 31=10:25 32=10:30 33=10:55 finish=11:00 read=11:05");
-    EXPECT_TRUE(RecheckAndCorrectCards(Db, std::vector{1, 2}).empty());
+    EXPECT_TRUE(CorrectResultsFromCards(Db, std::vector{1, 2}).empty());
     SetKatStart("1");
     EXPECT_EQ(Legs(A, 2), "60 20");
 }
@@ -824,7 +824,7 @@ TEST_F(Uncleared, ManyMissingControlsAreAMispunch) {
     EXPECT_EQ(Legs(A, 1), "20");
     TTableCursor kats(Wk.Table("Kat"));
     kats.StoreValues({&kats.FieldByName("StartZ1")}, {0});
-    RecheckCardsOfKat(kats);
+    RecheckKatCardsAfterCommit(kats);
     EXPECT_EQ(Legs(A, 1), "20/3");
 
     const TStoredCard second = ReadDay("99 Sun 32=10:10 read=10:26");
@@ -833,7 +833,7 @@ TEST_F(Uncleared, ManyMissingControlsAreAMispunch) {
 
     for (int i = 3; i <= 7; ++i) Wk.Set("BahnTeil", record, {{QString("CodeNr%1").arg(i), {}}});
     Db.Refresh();
-    EXPECT_EQ(RecheckAndCorrectCards(Db, std::vector{1}).size(), 1u);
+    EXPECT_EQ(CorrectResultsFromCards(Db, std::vector{1}).size(), 1u);
     EXPECT_EQ(Legs(A, 1), "20");
 }
 

@@ -136,6 +136,6 @@ TEST_F(TriedCards, ChangeNoResults) {
     std::vector<int> runners(Teams * RaceLegs);
     std::iota(runners.begin(), runners.end(), FirstRunner);
     db.Refresh();
-    EXPECT_EQ(RecheckAndCorrectCards(db, runners).size(), 0u);
+    EXPECT_EQ(CorrectResultsFromCards(db, runners).size(), 0u);
     EXPECT_EQ(ReserveTeams(), reserve);
 }

@@ -164,7 +164,7 @@ protected:
     void Do(const QString& step) {
         if (step == "check") {
             TCardTables db(Wk.Daten());
-            RecheckAndCorrectCards(db, std::vector{1});
+            CorrectResultsFromCards(db, std::vector{1});
         } else if (step.startsWith('^')) {
             Wk.Set("Teiln", A, {{"NCKen1", step.mid(1).toInt()}});
         } else if (step.startsWith("++")) {

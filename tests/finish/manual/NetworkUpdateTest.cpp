@@ -129,7 +129,7 @@ TEST_F(NetworkUpdate, AMeasuredTimeReplacesAGuessFromACard) {
     TFinishLog log(Wk.Daten());
     log.AppendFinishLog(
         {.Zeit = RaceTime("20"), .Flags = LogFlag::Device, .Lesezeit = taken.addSecs(-600)});
-    TFinishLog::AssignTimeFromCard({501, 0, -1, punch});
+    TFinishLog::AssignTimeByCardPunch({501, 0, -1, punch});
     EXPECT_NE(Legs(1, 1), "-");
     TLogAssignment own{.StartNr = 1, .LNr = 1, .ChipNr = 501, .CodeNr = 10, .ChipStempel = punch};
     Take(RaceTime("32"), own, taken.addSecs(120), LogFlag::Device | LogFlag::Merged);

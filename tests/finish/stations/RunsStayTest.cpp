@@ -120,7 +120,7 @@ TEST_P(RunsStay, WithTheRunnersChosenAtTheDesk) {
         }
     }
     db.Refresh();
-    RecheckAndCorrectCards(db, std::vector{1, 2, 3, 4, 5, 6});
+    CorrectResultsFromCards(db, std::vector{1, 2, 3, 4, 5, 6});
     EXPECT_EQ(Stand(), results) << "Code-Kontrolle";
     RegisterChipCallbacks();
     TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), Wk.Daten().ChipOptions);

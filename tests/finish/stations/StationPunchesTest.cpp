@@ -16,8 +16,8 @@ protected:
             punches[i].CodeTag = 0;
             punches[i].CodeZeit = 10 * Zeit::Stunde + chipsAndMinutes[i].second * Zeit::Minute;
         }
-        return StoreStationPunches(Wk.Table("SIPunch"), Wk.Table("SIStation"), station, punches,
-                                   [](int) {});
+        return StoreStationAndPunches(Wk.Table("SIPunch"), Wk.Table("SIStation"), station, punches,
+                                      [](int) {});
     }
 };
 

@@ -162,7 +162,7 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotFromTheNextDay) {
     // The race started an hour earlier.
     EXPECT_EQ(Times(), "1391 - 1391");
     const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
-    StoreNullzeitAndShiftTimes(wk, former, 0);
+    StoreWKCfgAndShiftTimes(wk, former, 0);
     Log.Reload();
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Times(), "1451 11 1451");
@@ -630,7 +630,7 @@ TEST_F(FinishLogRules, ARunnerMissedByTheTimingGetsHisTimeFromHisCard) {
             {chipNr, 10, 0, 600 * Min + seconds(minutes + .1), false, Moment(minutes + .1)});
     };
     const auto read = [&](int chipNr, double punched) {
-        TFinishLog::AssignTimeFromCard({chipNr, 0, 0, 600 * Min + seconds(punched)});
+        TFinishLog::AssignTimeByCardPunch({chipNr, 0, 0, 600 * Min + seconds(punched)});
         Log.RefreshAndApplyPending();
     };
     read(11, 20.1); // no times are taken yet
@@ -689,7 +689,7 @@ TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
     punch(12, 192);
     take(210, 2);
     punch(21, 216);
-    TFinishLog::AssignTimeFromCard({12, 0, 0, at(192)});
+    TFinishLog::AssignTimeByCardPunch({12, 0, 0, at(192)});
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "3:06 3:30 -, - - -");
 }
@@ -697,7 +697,7 @@ TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
 // The next typed number must get the last time.
 TEST_F(FinishLogRules, IfAllTimesAreTakenByHandACardTakesNone) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
-    TFinishLog::AssignTimeFromCard({11, 0, 0, 620 * Min});
+    TFinishLog::AssignTimeByCardPunch({11, 0, 0, 620 * Min});
     Log.RefreshAndApplyPending();
     ASSERT_EQ(Log.Rows().size(), 1);
     EXPECT_FALSE(Log.Rows().begin()->second.IsAssigned());
@@ -996,7 +996,7 @@ TEST_F(FinishLogRules, AReassignedRunHasOneTime) {
     Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
     Wk.Add("Chip",
            {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
-    TFinishLog::AssignTimeFromCard({11, 0, 0, 630 * Min});
+    TFinishLog::AssignTimeByCardPunch({11, 0, 0, 630 * Min});
     TFinishLog::ApplyEntryChanges();
     Log.Reload();
     EXPECT_EQ(Rows(), "30 2/1 @30");
@@ -1409,7 +1409,7 @@ TEST_F(FinishLogRules, WaitingTimesAreRestoredOnceAfterACrash) {
     Log.AppendFinishLog(taken); // it was stored, although an error was reported
     for (int window = 0; window < 2; ++window) {
         TWaitingTimes waiting(Wk.Daten());
-        waiting.Recover();
+        waiting.RecoverItemsFromDisk();
         EXPECT_EQ(waiting.TimeCount() + waiting.PunchCount(), window == 0 ? 2 : 0);
         waiting.Store(Log, stored);
     }
@@ -1442,8 +1442,8 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     GetDefaultSession().DropConnections();
     ASSERT_TRUE(QDir().rename(Wk.Verz(), Wk.Verz() + " gone"));
     Log.Reload();
-    EXPECT_EQ(Log.HasTeam(2), true);
-    EXPECT_EQ(Log.HasTeam(9), std::nullopt);
+    EXPECT_EQ(Log.ReadTeamIfExists(2), true);
+    EXPECT_EQ(Log.ReadTeamIfExists(9), std::nullopt);
     EXPECT_FALSE(Log.AppendFinishLog({31 * Min, LogFlag::Typed, 2, 1}).IsApplied);
     EXPECT_TRUE(Log.Assign(Seen(Take(32)), 3, 1));
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1, 32 3/1");
@@ -1517,10 +1517,10 @@ TEST(KeyClock, ReturnsHowLongAKeyHasWaited) {
 TEST(ClockSteps, ReturnsByHowMuchTheClockWasSet) {
     constexpr qint64 clock = 1'809'849'600'000, uptime = 7'000'000;
     TClockSteps steps;
-    EXPECT_EQ(steps.TotalChange(clock, uptime), 0);
-    EXPECT_EQ(steps.TotalChange(clock + 1000 + 20, uptime + 1000), 0);
-    EXPECT_EQ(steps.TotalChange(clock + 300'040, uptime + 300'000), 0);
-    EXPECT_EQ(steps.TotalChange(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
-    EXPECT_EQ(steps.TotalChange(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
-    EXPECT_EQ(steps.TotalChange(clock + 303'040, uptime + 303'000), 0); // back again
+    EXPECT_EQ(steps.UpdateTotalChange(clock, uptime), 0);
+    EXPECT_EQ(steps.UpdateTotalChange(clock + 1000 + 20, uptime + 1000), 0);
+    EXPECT_EQ(steps.UpdateTotalChange(clock + 300'040, uptime + 300'000), 0);
+    EXPECT_EQ(steps.UpdateTotalChange(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
+    EXPECT_EQ(steps.UpdateTotalChange(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
+    EXPECT_EQ(steps.UpdateTotalChange(clock + 303'040, uptime + 303'000), 0); // back again
 }

@@ -1035,7 +1035,7 @@ TEST_F(Zeitnahme, TimesArrivingDuringInputSurviveACrash) {
     ASSERT_TRUE(Eventually([&] { return Window->fld_AnzZeiten->Caption() == "1"; }));
     TWaitingTimes afterCrash(Wk.Daten());
     EXPECT_TRUE(Eventually([&] {
-        afterCrash.Recover();
+        afterCrash.RecoverItemsFromDisk();
         return afterCrash.TimeCount() == 1;
     }));
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 1);
@@ -1049,7 +1049,7 @@ TEST_F(Zeitnahme, TimesArrivingWhileStoppedSurviveACrash) {
     Station->Punch(0, SimTime("10:30:00"), Sunday);
     ASSERT_TRUE(Eventually([&] { return Window->fld_AnzZeiten->Caption() == "1"; }));
     TWaitingTimes afterCrash(Wk.Daten());
-    afterCrash.Recover();
+    afterCrash.RecoverItemsFromDisk();
     EXPECT_EQ(afterCrash.TimeCount(), 1);
     TypeTime("10:31:00"); // stored before the waiting time
     Queue({"2"});
@@ -1057,7 +1057,7 @@ TEST_F(Zeitnahme, TimesArrivingWhileStoppedSurviveACrash) {
     EXPECT_EQ(Grid(), "10:31:00, 10:30:00 2");
 
     TWaitingTimes later(Wk.Daten());
-    later.Recover();
+    later.RecoverItemsFromDisk();
     EXPECT_TRUE(later.IsEmpty());
 }
 
@@ -1088,7 +1088,7 @@ TEST_F(Zeitnahme, TimesMissedByTheWindowAreReadFromTheStation) {
     comesIn(-10); // before the start
     comesIn(55);
     comesIn(57, 8000021);
-    TFinishLog::AssignTimeFromCard(
+    TFinishLog::AssignTimeByCardPunch(
         {8000021, 0, Sunday, SimTime("10:57:06")}); // his card has been read
     comesIn(59, 8000031);
     Open<TQVZielZeitnahmeSIForm>();

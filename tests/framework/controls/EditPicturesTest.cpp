@@ -43,7 +43,7 @@ const std::vector<std::function<QWidget*()>> Controls{
         edit.SetValue(3);
     }),
     Make<TZNSpinEdit>([](auto& edit) {
-        edit.SetUpDownLayout(true);
+        edit.SetButtonsStacked(true);
         edit.SetWordBesideNumber("%", true);
         edit.SetValue(100);
     }),

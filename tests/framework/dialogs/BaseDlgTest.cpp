@@ -360,7 +360,7 @@ TEST_F(BaseDlg, GridsKeepTheirLayoutUntilTheirDesignChanges) {
     }
     const IniFile ini(GetFormIniDateiName(4711));
     EXPECT_EQ(ini.ReadString("SampleForm", "RelDate"), "20250101");
-    EXPECT_TRUE(ini.SectionExists("tvGrid_Org"));
+    EXPECT_TRUE(ini.SectionHasKeys("tvGrid_Org"));
 }
 
 // --- Between windows ---

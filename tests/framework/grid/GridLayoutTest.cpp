@@ -194,21 +194,21 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
 
 TEST_F(Auswahl, AllSelected) {
     view->SelectAll();
-    view->UnsetAllSelectedIfPartial();
+    view->UnsetAllSelectedFlagIfPartial();
     EXPECT_TRUE(view->AllSelected);
 
     // AllSelected stays set if a selected row is deleted.
     classes.Delete();
-    view->UnsetAllSelectedIfPartial();
+    view->UnsetAllSelectedFlagIfPartial();
     EXPECT_TRUE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 9);
 
     ClickCell(0, "KatNr");
-    view->UnsetAllSelectedIfPartial();
+    view->UnsetAllSelectedFlagIfPartial();
     EXPECT_FALSE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 8);
     ClickCell(0, "KatNr"); // now the user must select all again
-    view->UnsetAllSelectedIfPartial();
+    view->UnsetAllSelectedFlagIfPartial();
     EXPECT_FALSE(view->AllSelected);
 
     classes.EmptyTable();

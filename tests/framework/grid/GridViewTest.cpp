@@ -282,8 +282,8 @@ TEST_F(Grid, Filters) {
 TEST_F(Grid, FilterListShowsTheFocusedValue) {
     ClickCell(1, "Name");
     View->OnFilterPopup = [this](TZNGridColumn& column) {
-        EXPECT_FALSE(View->SelectFilterEntry("nothing"));
-        EXPECT_TRUE(View->SelectFilterEntry(View->DisplayText(View->FocusedRecord(), column)));
+        EXPECT_FALSE(View->SelectOnlyInOpenFilter("nothing"));
+        EXPECT_TRUE(View->SelectOnlyInOpenFilter(View->DisplayText(View->FocusedRecord(), column)));
     };
     const QRect cell = View->CellRect(View->RecordAt(0), View->Column("Kat"));
     ClickOn(QPoint(cell.right() - 8, cell.top() - 10));

@@ -5,7 +5,7 @@
 
 TEST(Printers, AMissingPrinterIsReplaced) {
     SetPrinterOptions("no such printer", true, 11);
-    EXPECT_TRUE(PrinterNames().contains(CurrentPrinterName()));
+    EXPECT_TRUE(ReadPrinterNames().contains(CurrentPrinterName()));
     EXPECT_GT(GetPrinterPage().Paper.width(), GetPrinterPage().Paper.height());
     EXPECT_FALSE(GetPaperList().empty());
 }

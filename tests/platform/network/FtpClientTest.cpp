@@ -121,7 +121,7 @@ TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
 TEST_F(Ftp, FoldersAreCreatedWithTheirParents) {
     for (const char* folder : {"live/2027", "/www/live/Süd"}) {
         Account.Folder = folder;
-        Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.ConnectAndCreateFolder(), ftpOK); });
+        Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.ConnectAndEnsureFolder(), ftpOK); });
         EXPECT_EQ(Connect(), ftpOK) << folder;
     }
     EXPECT_TRUE(Server.Folders.contains("/live/2027") && Server.Folders.contains("/www/live/Süd"));
@@ -131,7 +131,7 @@ TEST_F(Ftp, FailuresAreToldApart) {
     Account.Folder = "/new";
     EXPECT_EQ(Connect(), ftpNoFolder);
     Answer("MKD", "550 Not here");
-    Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.ConnectAndCreateFolder(), ftpNotCreated); });
+    Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.ConnectAndEnsureFolder(), ftpNotCreated); });
     Account.Password = "wrong";
     EXPECT_EQ(Connect(), ftpRefused);
     Server.close();

@@ -73,7 +73,7 @@ protected:
         const QString time = QRegularExpression("Time: (.*) -->").match(page).captured(1);
         if (!time.isEmpty()) page.replace(time, "TIME");
         page.replace("Application: " + GetAppVersionText(), "Application: VERSION");
-        page.replace(GetProgCaption(), "PROGRAM").remove('\r');
+        page.replace(FullProgramName(), "PROGRAM").remove('\r');
         QFile file(QV_SOURCE_DIR "/tests/reports/publish/pages/" + stored);
         file.open(QIODevice::ReadOnly);
         const QByteArray expected = file.readAll();
@@ -280,7 +280,7 @@ TEST_F(Published, TextInColumnsOrWithTabs) {
     EXPECT_EQ(lines[1].size(), 62);
     EXPECT_EQ(lines[2], "links" + QString(51, ' ') + "rechts");
     EXPECT_EQ(lines[3], "Startliste");
-    EXPECT_TRUE(lines[4].contains("--" + GetProgCaption() + "--"));
+    EXPECT_TRUE(lines[4].contains("--" + FullProgramName() + "--"));
     EXPECT_EQ(lines[4].size(), 62);
     const QString header = QString("Herren").leftJustified(58) + " ab   ";
     EXPECT_EQ(lines.mid(5), QStringList({"", "  Nr Name   ", "", header, "  12 Müller-Moser ", "",

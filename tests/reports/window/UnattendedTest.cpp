@@ -23,7 +23,7 @@ public:
 protected:
     void CreateObjects() override {
         AktWK()->LinkDB(ChipDB);
-        OpenPermanentTable(ChipDB);
+        OpenTablePermanently(ChipDB);
     }
 };
 

@@ -23,7 +23,7 @@ protected:
         Link.CreateOrReplaceCfgDB();
         Link.EvIdNr = 7;
         Link.EvWKBez = "Pokal";
-        Link.WriteOrDiscardCfg();
+        Link.WriteOrResetCfg();
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 3}});
     }
 

@@ -207,13 +207,13 @@ TEST_F(Draw, DuplicateNumbersWithinAClassAreConflicts) {
     AddTeams(b, "6 7");
     AddTeams(c, "7 7");
     AddTeams(d, "-");
-    EXPECT_EQ(Make().CountConflictVerluste().Text(), "5 Startnummern");
+    EXPECT_EQ(Make().CountResolveVerluste().Text(), "5 Startnummern");
     Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 9");
     EXPECT_EQ(Numbers(b), "6 7");
     EXPECT_EQ(Numbers(c), "8 10");
     EXPECT_EQ(Numbers(d), "11");
-    EXPECT_TRUE(Make().CountConflictVerluste().IsEmpty());
+    EXPECT_TRUE(Make().CountResolveVerluste().IsEmpty());
 }
 
 // A team from another class has kept its number.
@@ -491,7 +491,7 @@ TEST_F(Status, RowsShowUnusedNumbersAndThoseOutsideTheRange) {
     const int kat = Add("13 40 - 11 11 5");
     const auto rows = [&](bool byClass) {
         QStringList words;
-        for (const TStartRow& row : StartRowsWithFreeNrs(*Read().Find(kat), byClass)) {
+        for (const TStartRow& row : RowsOfTeamsAndFreeNrs(*Read().Find(kat), byClass)) {
             words += ToValue(row.StartNr).toString() + (!row.Team ? "_" : row.StartNrOK ? "" : "!");
         }
         return words.join(' ');
@@ -514,7 +514,7 @@ TEST_F(Status, AMovedTeamGetsTheNumberAndOthersMoveUp) {
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);
         EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(
-            ComputeStartRowMove(StartRowsWithFreeNrs(*Read().Find(kat), true), from, to)));
+            ComputeStartRowMove(RowsOfTeamsAndFreeNrs(*Read().Find(kat), true), from, to)));
         EXPECT_EQ(Numbers(kat), expected);
     }
 }
@@ -526,7 +526,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
         wk.Add(TeilnSt::Table, {{"StIdNr", teams[1]}, {"LNr", 1}, {"Var", "BA"}});
         const int runner = wk.Add(TeilnSt::Table, {{"StIdNr", teams[3]}, {"LNr", 1}});
-        const std::vector<TStartRow> rows = StartRowsWithFreeNrs(*Read().Find(kat), true, {14});
+        const std::vector<TStartRow> rows = RowsOfTeamsAndFreeNrs(*Read().Find(kat), true, {14});
         const auto rowOf = [&](int idNr) {
             const auto isIts = [&](const TStartRow& row) {
                 return row.Team && row.Team->IdNr == idNr;
@@ -545,7 +545,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
 // The next class has number 12. The vacant places came from another class.
 TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
-    const std::vector<TStartRow> rows = StartRowsWithFreeNrs(*Read().Find(kat), true, {12});
+    const std::vector<TStartRow> rows = RowsOfTeamsAndFreeNrs(*Read().Find(kat), true, {12});
     for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
     EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
     EXPECT_EQ(Numbers(kat), "11 40");
@@ -553,7 +553,7 @@ TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
 
 TEST_F(Status, AMoveIsRejectedIfAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
-    const auto changes = ComputeStartRowMove(StartRowsWithFreeNrs(*Read().Find(kat), true), 0, 2);
+    const auto changes = ComputeStartRowMove(RowsOfTeamsAndFreeNrs(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
     EXPECT_FALSE(Make().RenumberOrDeleteIfUnchanged(changes));
     EXPECT_EQ(Numbers(kat), "11 50 13");

@@ -87,7 +87,7 @@ TEST_F(KarteiDefs, SizesOfFields) {
             << c.DataType << " " << c.Size;
     }
     EXPECT_EQ(Fields.Count(), 3);
-    Fields[1].SetDataType(ftFixedChar);
+    Fields[1].SetDataTypeAndUsualSize(ftFixedChar);
     EXPECT_EQ(Fields[1].Size(), 20);
 }
 

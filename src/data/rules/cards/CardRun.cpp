@@ -50,10 +50,10 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     MoveOldPunchesToLastWeek();
     for (const int zeit : {start.LegStart, start.Check, last->Zeit - LongestLeg}) {
         if (zeit >= Zeit::Keine) continue;
-        const int place = FirstIndexAfter(zeit);
+        const int place = EstimateFirstIndexAfter(zeit);
         if (place <= begin_ || !IsRunBoundary(place, zeit)) continue;
         const int begin = IndexAfterLongestPause(place, zeit);
-        begin_ = HasSlowClock(begin - 1, zeit) ? begin - 1 : begin;
+        begin_ = IsPunchOfSlowClock(begin - 1, zeit) ? begin - 1 : begin;
     }
 }
 
@@ -89,7 +89,7 @@ void TCardRun::MoveOldPunchesToLastWeek() {
 }
 
 // Returns the index that best divides the punches into those before `zeit` and those after it.
-int TCardRun::FirstIndexAfter(int zeit) const {
+int TCardRun::EstimateFirstIndexAfter(int zeit) const {
     int place = 0, wrong = 0, fewest = 0;
     for (int i = 0; i < std::ssize(punches_); ++i) {
         if (HasZeit(punches_[i])) wrong += punches_[i].Zeit < zeit ? -1 : 1;
@@ -117,7 +117,7 @@ int TCardRun::IndexAfterLongestPause(int place, int zeit) const {
 // Returns whether a punch with a time before `zeit` still belongs to the run, because its station's
 // clock is hours or days slow. This is assumed if the runner had punched the control before, or if
 // the previous punch has a later time.
-bool TCardRun::HasSlowClock(int place, int zeit) const {
+bool TCardRun::IsPunchOfSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
     const std::span before(punches_.data(), static_cast<std::size_t>(place));

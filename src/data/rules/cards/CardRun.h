@@ -39,11 +39,11 @@ public:
 
 private:
     void MoveOldPunchesToLastWeek();
-    int FirstIndexAfter(int zeit) const;
+    int EstimateFirstIndexAfter(int zeit) const;
     bool IsRunBoundary(int place, int zeit) const;
     bool IsPunchedTooOften(int codeNr) const;
     int IndexAfterLongestPause(int place, int zeit) const;
-    bool HasSlowClock(int place, int zeit) const;
+    bool IsPunchOfSlowClock(int place, int zeit) const;
 
     std::vector<TRunPunch> punches_;
     TRunStart start_;

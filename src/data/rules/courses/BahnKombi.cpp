@@ -31,7 +31,7 @@ static void AddTeilLaenge(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
 
 // Returns the length of a course without forks, which all runners run. If its only part has a name,
 // it was imported in simple mode.
-static TKombiLaenge LaengeWithoutForks(int bahnNr, TDataSet& bahnTeilDB) {
+static TKombiLaenge LaengeOfUnforkedBahn(int bahnNr, TDataSet& bahnTeilDB) {
     const qsizetype anzTb = TeileOfKombi(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};
     LocateBahnTeil(bahnTeilDB, bahnNr, 1, VarName(1));
@@ -58,7 +58,7 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
             if (hasTeil) AddTeilLaenge(bahnTeilDB, laenge);
             isThere &= hasTeil;
         }
-        const TKombiLaenge single = isThere ? laenge : LaengeWithoutForks(bahnNr, bahnTeilDB);
+        const TKombiLaenge single = isThere ? laenge : LaengeOfUnforkedBahn(bahnNr, bahnTeilDB);
         return single.Kombi.isEmpty() ? laenge : single;
     } catch (const std::exception&) {
         return {.Kombi = name};

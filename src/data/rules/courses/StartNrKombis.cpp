@@ -105,7 +105,7 @@ void TStartNrKombis::ReassignKombis() {
     }
 }
 
-int TStartNrKombis::CountStartNrsWithOtherKombis() {
+int TStartNrKombis::CountStartNrsWithChangedKombis() {
     std::multimap<int, const TStaffel*> formerByStartNr;
     std::set<int> numbered; // classes with start numbers; in others nobody has maps by number yet
     for (const TStaffel& staffel : formerStaffeln_) {

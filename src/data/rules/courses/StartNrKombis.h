@@ -20,7 +20,7 @@ public:
     void ReassignKombis();
     // Returns how many start numbers have other combinations than before, without classes that had
     // no start numbers.
-    int CountStartNrsWithOtherKombis();
+    int CountStartNrsWithChangedKombis();
 
 private:
     struct TStaffel {

@@ -10,7 +10,8 @@
 #include "framework/tabledb/DBTables.h"
 
 // Appends a copy of the archive's address and returns its number.
-static QVariant CopyAdress(bool useArchivNr, TKarteiTable& adressDB, TDataSet& archivAdressDB) {
+static QVariant AppendAdressFromArchiv(bool useArchivNr, TKarteiTable& adressDB,
+                                       TDataSet& archivAdressDB) {
     const bool keepsNr =
         useArchivNr &&
         !adressDB.Locate(Adress::IdNr, archivAdressDB.FieldByName(Adress::IdNr).Value());
@@ -23,8 +24,9 @@ static QVariant CopyAdress(bool useArchivNr, TKarteiTable& adressDB, TDataSet& a
 }
 
 // Appends a copy of the archive's club with its addresses, and returns its number.
-static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
-                         TDataSet& archivClubDB, TDataSet& archivAdressDB) {
+static QVariant AppendClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB,
+                                     TKarteiTable& adressDB, TDataSet& archivClubDB,
+                                     TDataSet& archivAdressDB) {
     static const char* const adressFields[]{"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"};
     clubDB.Append();
     InitClubRec(clubDB);
@@ -36,7 +38,7 @@ static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTabl
     for (const char* field : adressFields) {
         const QVariant idNr = archivClubDB.FieldByName(field).Value();
         if (idNr.isNull() || !archivAdressDB.Locate(Adress::IdNr, idNr)) continue;
-        const QVariant newIdNr = CopyAdress(useArchivClubNr, adressDB, archivAdressDB);
+        const QVariant newIdNr = AppendAdressFromArchiv(useArchivClubNr, adressDB, archivAdressDB);
         clubDB.Edit();
         clubDB.FieldByName(field).SetValue(newIdNr);
         clubDB.Post();
@@ -51,7 +53,7 @@ void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTab
         TTableCursor adressen(adressDB);
         TTableTransaction transaction({&clubs, &adressen});
         const QVariant clubNr =
-            CopyClub(useArchivClubNr, clubs, adressen, archivClubDB, archivAdressDB);
+            AppendClubFromArchiv(useArchivClubNr, clubs, adressen, archivClubDB, archivAdressDB);
         transaction.Commit();
         adressDB.Refresh();
         clubDB.Refresh();

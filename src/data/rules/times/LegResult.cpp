@@ -91,12 +91,12 @@ bool HasResult(const TDataSet& teilnDB, int lNr) {
 
 std::function<void(const std::set<int>& teams)> OnRecheckCards;
 
-void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams) {
+void RecheckTeamCardsAfterCommit(TKarteiDatabase& database, const std::set<int>& teams) {
     if (!OnRecheckCards || teams.empty()) return;
     RunAfterCommit(database, [teams] { OnRecheckCards(teams); });
 }
 
-void RecheckCardsOfKat(const TKarteiTable& katDB) {
+void RecheckKatCardsAfterCommit(const TKarteiTable& katDB) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     table.SetIndexName(Teiln::ByKatNr);
@@ -105,7 +105,7 @@ void RecheckCardsOfKat(const TKarteiTable& katDB) {
     for (TRecordReader team(table); team.Next();) {
         teams.insert(team[Teiln::IdNr].toInt());
     }
-    RecheckCardsOfTeams(*katDB.Database(), teams);
+    RecheckTeamCardsAfterCommit(*katDB.Database(), teams);
 }
 
 // --- One runner ---

@@ -66,8 +66,8 @@ void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
 // read cards are checked again, and the user sees the changed results:
 //
 //     transaction.Commit();
-//     RecheckCardsOfKat(katDB);
-void RecheckCardsOfKat(const TKarteiTable& katDB); // all teams of the current class
-void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams);
+//     RecheckKatCardsAfterCommit(katDB);
+void RecheckKatCardsAfterCommit(const TKarteiTable& katDB); // all teams of the current class
+void RecheckTeamCardsAfterCommit(TKarteiDatabase& database, const std::set<int>& teams);
 // Runs the command "Code-Kontrolle" for the teams. Set at program start.
 extern std::function<void(const std::set<int>& teams)> OnRecheckCards;

@@ -96,7 +96,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 
 } // namespace
 
-void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
+void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
     // If the stored settings have no date, they were lost. Then the times aren't shifted, since
     // they already count from the new zero time.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();

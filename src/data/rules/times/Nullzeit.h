@@ -9,4 +9,4 @@
 // Stores the settings of the window `context`. If the zero time isn't `formerNullzeit` any more,
 // adjusts all stored times to it. If it throws, nothing is stored, and `wk` has the former zero
 // time again.
-void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);
+void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

@@ -24,7 +24,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
 }
 
 int TRaceDay::ClockChangeOffset(const QDateTime& moment) const {
-    if (!hasClockChange_ || !IsDuringRace(moment)) return 0;
+    if (!hasClockChange_ || !IsInRacePeriod(moment)) return 0;
     return null_.offsetFromUtc() - moment.offsetFromUtc();
 }
 
@@ -37,20 +37,20 @@ int TRaceDay::SignedZeitAt(const QDateTime& moment) const {
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
-    if (!IsDuringRace(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
+    if (!IsInRacePeriod(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
     const int zeit = SignedZeitAt(moment);
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
 }
 
 bool TRaceDay::IsBeforeNullzeit(int zeit, const QDateTime& read) const {
     constexpr int halfDay = Zeit::Tag / 2;
-    return zeit >= halfDay && zeit < Zeit::Keine && IsDuringRace(read) &&
+    return zeit >= halfDay && zeit < Zeit::Keine && IsInRacePeriod(read) &&
            zeit - SignedZeitAt(read) > halfDay;
 }
 
 bool TRaceDay::IsInFuture(int zeit, const QDateTime& now) const {
     constexpr int tolerance = 2 * Zeit::Minute;
-    return zeit < Zeit::Keine && IsDuringRace(now) && now >= null_ &&
+    return zeit < Zeit::Keine && IsInRacePeriod(now) && now >= null_ &&
            zeit - SignedZeitAt(now) > tolerance;
 }
 
@@ -67,7 +67,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
         return first + ((time - first) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
     };
     if (start < Zeit::Keine) return behind(start + 1, zeit);
-    return IsDuringRace(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
+    return IsInRacePeriod(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
@@ -81,19 +81,19 @@ int TRaceDay::WithDayOf(int zeit, int former) const {
     return sameDay < 0 ? sameDay + Zeit::Tag : sameDay;
 }
 
-bool TRaceDay::IsDuringRace(const QDateTime& read) const {
+bool TRaceDay::IsInRacePeriod(const QDateTime& read) const {
     return day_.isValid() && read >= raceBegin_ && read < end_;
 }
 
 bool TRaceDay::IsOver(const QDateTime& now) const {
     if (!day_.isValid() || now < null_) return false;
-    return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
+    return !IsInRacePeriod(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
 // Returns the first valid moment for a time that was read at `read`. Outside the race, at least the
 // half day before `read` is valid, since another race may have begun before midnight.
 QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
-    if (IsDuringRace(read)) return dayBegin_;
+    if (IsInRacePeriod(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 

@@ -72,7 +72,7 @@ public:
     QDateTime EarliestRaceMoment(const QDateTime& read) const;
     // Returns whether `read` is on the day of the race, or within a day after the zero time (a week
     // in a long race).
-    bool IsDuringRace(const QDateTime& read) const;
+    bool IsInRacePeriod(const QDateTime& read) const;
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 

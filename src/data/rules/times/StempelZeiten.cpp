@@ -55,7 +55,7 @@ int TStempelZeiten::ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int
 }
 
 // Ignores rows of other teams and legs, since a card may be used on several legs.
-int TStempelZeiten::ZielInFinishLog(int lNr) const {
+int TStempelZeiten::FinishLogZielByCard(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
     const int ziel = StoredResult(teilnDB_, teilnStDB_).Wert;
@@ -68,13 +68,14 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
 // precision. Returns `ziel` if the log has no such time.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    for (const int taken : {ZielInFinishLog(lNr), ClosestZeitInFinishLog(0, startNr, lNr, ziel)}) {
+    for (const int taken :
+         {FinishLogZielByCard(lNr), ClosestZeitInFinishLog(0, startNr, lNr, ziel)}) {
         if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
     }
     return ziel;
 }
 
-int TStempelZeiten::StepCount() {
+int TStempelZeiten::MaxStepCount() {
     return teilnStDB_.RecordCount() + 1;
 }
 
@@ -182,7 +183,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
     };
     int ziel = Zeit::Keine;
     if (!options.PunchZielzeit) {
-        ziel = ZielInFinishLog(lNr);
+        ziel = FinishLogZielByCard(lNr);
     } else if (options.ZielpostenTyp == 1) {
         const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
         // On a leg with extra runners, the punch must be from this runner's card.

@@ -34,7 +34,7 @@ public:
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
-    int StepCount(); // the most calls of OnStep by each function below
+    int MaxStepCount(); // the most calls of OnStep by each function below
     std::function<void()> OnStep;
 
     bool HasTimesToCorrect(); // stops at the first team that has one
@@ -48,7 +48,7 @@ private:
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
-    int ZielInFinishLog(int lNr) const;
+    int FinishLogZielByCard(int lNr) const;
     int UncutZiel(int lNr, int ziel) const;
     void ReportProgress();
     bool FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt);

@@ -138,7 +138,7 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
 
 // Call this after writing the record. Closes the changed BLOBs, and copies their first block and
 // signature, as stored by the server, into the caller's record.
-void TKarteiRemoteCursor::CloseWrittenBlobs(const std::uint8_t* record, int recordNumber) {
+void TKarteiRemoteCursor::UpdateWrittenBlobs(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;
     const TKarteiScopeGuard free([&] { FreeAllBlobs(false); });

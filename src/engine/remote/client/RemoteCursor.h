@@ -219,7 +219,7 @@ private:
     std::uint16_t StoredFieldPos(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
-    void CloseWrittenBlobs(const std::uint8_t* record, int recordNumber);
+    void UpdateWrittenBlobs(const std::uint8_t* record, int recordNumber);
     void FetchClonedBlobs(std::uint8_t* record);
 
     void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,

@@ -66,7 +66,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
         const int number = options.RefreshFilter ? AppendedRecordNumberIfVisible(record)
                                                  : FState.PhysicalRecordNumber;
         StoreValue(record + 1, number);
-        CloseWrittenBlobs(record, number);
+        UpdateWrittenBlobs(record, number);
     });
 }
 
@@ -94,7 +94,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
         [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
     if (options.UnlockIt) ForgetEdit();
     UnpackState(reply);
-    const TKarteiScopeGuard updateBlobs([&] { CloseWrittenBlobs(record, number); });
+    const TKarteiScopeGuard updateBlobs([&] { UpdateWrittenBlobs(record, number); });
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {

@@ -23,7 +23,7 @@ void CallHandler(const THandler& handler, T&&... values) {
 
 } // namespace
 
-TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
+TKarteiCallbacks BuildCallbacksToClient(const TKarteiCallbackSender& send) {
     TKarteiCallbacks callbacks;
     callbacks.OnPassword = [send] { return AnswerOrDefault(false, Send(send, cbPassword)); };
     callbacks.OnProgress = [send](int percent) { Send(send, cbProgress, TPercent(percent)); };

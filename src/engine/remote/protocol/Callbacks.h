@@ -75,7 +75,7 @@ using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
 
 // Returns handlers for the server, which forward each event to the client. If the client doesn't
 // answer, the work ends.
-TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
+TKarteiCallbacks BuildCallbacksToClient(const TKarteiCallbackSender& send);
 
 // Calls the client's handler and packs its answer. If there is no handler, answers a question with
 // no, and sends other values back unchanged. Returns false if the type is unknown.

@@ -16,8 +16,8 @@ std::size_t ZeroOnSocketError(TMove move) {
     }
 }
 
-bool ReceiveUpTo(std::size_t size, TKarteiBytes& bytes, bool isInBody, TKarteiSocketWrapper& socket,
-                 const TKarteiReceiveRules& rules) {
+bool ReceiveUntilSize(std::size_t size, TKarteiBytes& bytes, bool isInBody,
+                      TKarteiSocketWrapper& socket, const TKarteiReceiveRules& rules) {
     for (std::size_t done = bytes.size(); done < size;) {
         while (!socket.WaitForData(rules.Timeout)) {
             if (!rules.KeepWaiting || !rules.KeepWaiting(isInBody)) return false;
@@ -55,17 +55,17 @@ std::optional<TKarteiBytes> ReceiveMessageBytes(TKarteiSocketWrapper& socket,
     if (rules.OnTransfer) rules.OnTransfer(0, 0);
     TKarteiBytes bytes;
     TMD5Digest signature;
-    if (!ReceiveUpTo(sizeof signature, bytes, false, socket, rules)) return std::nullopt;
+    if (!ReceiveUntilSize(sizeof signature, bytes, false, socket, rules)) return std::nullopt;
     std::memcpy(&signature, bytes.data(), sizeof signature);
     if (!codec.AcceptsSignature(signature)) return std::nullopt;
 
     std::uint32_t size = 0; // unsigned, so that a negative size exceeds the limit
-    if (!ReceiveUpTo(sizeof signature + sizeof size, bytes, false, socket, rules))
+    if (!ReceiveUntilSize(sizeof signature + sizeof size, bytes, false, socket, rules))
         return std::nullopt;
     std::memcpy(&size, bytes.data() + sizeof signature, sizeof size);
     if (size < MessageHeaderSize || size > rules.MaxSize) return std::nullopt;
 
-    if (!ReceiveUpTo(size, bytes, true, socket, rules)) return std::nullopt;
+    if (!ReceiveUntilSize(size, bytes, true, socket, rules)) return std::nullopt;
     return bytes;
 }
 

@@ -14,7 +14,7 @@ const int MinutesPerDay = 24 * 60;
 const int FirstWeekdayOfMonth = 32; // value of DayOfMonth; the next values are the second to fourth
 const int LastWeekdayOfMonth = 36;
 
-std::int64_t MinuteOf(TKarteiDateTime time) {
+std::int64_t MinutesSinceDayZero(TKarteiDateTime time) {
     return std::int64_t{DateTimeToDayNumber(time)} * MinutesPerDay +
            DateTimeToMSecsOfDay(time) / MSecsPerMinute;
 }
@@ -47,7 +47,8 @@ bool IsEventDue(const TKarteiEventSettings& settings, TKarteiDateTime lastRun,
                 TKarteiDateTime now) {
     if (!IsInRunPeriod(settings, now)) return false;
     const auto hasPassed = [&](int unit) {
-        return (MinuteOf(now) - MinuteOf(lastRun)) / unit >= settings.Interval;
+        return (MinutesSinceDayZero(now) - MinutesSinceDayZero(lastRun)) / unit >=
+               settings.Interval;
     };
     switch (settings.RunType) {
     case rtOnce:
@@ -98,7 +99,7 @@ void TKarteiEventScheduler::StartScheduledEvent(const std::string& name) {
     const auto fail = [this, name](const std::exception& error) { LogFailure(name, error); };
     try {
         FRuns.push_back(std::async(std::launch::async, [this, name, fail, &configuration] {
-            CatchFailure([&] { Run(name); }, fail);
+            CatchFailure([&] { RunEvent(name); }, fail);
             configuration.ModifyEventInProgress(name, false);
         }));
     } catch (const std::system_error& error) { // no thread could be started
@@ -107,7 +108,7 @@ void TKarteiEventScheduler::StartScheduledEvent(const std::string& name) {
     }
 }
 
-void TKarteiEventScheduler::Run(const std::string& name) {
+void TKarteiEventScheduler::RunEvent(const std::string& name) {
     const std::string event = "Scheduled event " + name;
     FServer.LogEvent(lcInformation, leScheduledEvent, event + " started");
     const auto& handler = FServer.Engine().Events.OnServerScheduledEvent;

@@ -28,7 +28,7 @@ public:
 
 private:
     void StartScheduledEvent(const std::string& name);
-    void Run(const std::string& name);
+    void RunEvent(const std::string& name);
     void LogFailure(const std::string& name, const std::exception& error);
 
     TKarteiServerManager& FServer;

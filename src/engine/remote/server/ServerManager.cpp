@@ -90,7 +90,7 @@ void TKarteiServerManager::ModifyServer(TKarteiServerSettings settings) {
 
 // Throws if the calling thread serves a connection of this listener: stopping would wait for it.
 std::unique_lock<TKarteiCriticalSection> TKarteiServerManager::LockListener(TKarteiPort port) {
-    if (Listener(port).IsOwnThread())
+    if (Listener(port).IsCalledByOwnThread())
         throw EDatabaseError("Cannot start or stop the server from one of its own connections");
     return std::unique_lock(FListeners[port].Section);
 }

@@ -47,10 +47,11 @@ TKarteiServerSession::TKarteiServerSession(TKarteiServerManager& server,
     : TKarteiBaseSession(server, MainPort, client),
       FFirstAddress(client.Address),
       FUserProcess(client.Process),
-      FCallbacks(MakeServerCallbacks(std::bind_front(&TKarteiServerSession::SendCallback, this))),
+      FCallbacks(
+          BuildCallbacksToClient(std::bind_front(&TKarteiServerSession::SendCallback, this))),
       FSessionManager(&server.Engine().StartSession()) {
     FSessionManager->SetPrivateDirectory(
-        ExpandDirectory(server.Configuration().GetServer().TemporaryDirectory));
+        FullDirectoryPath(server.Configuration().GetServer().TemporaryDirectory));
     InstallSessionHooks();
 }
 

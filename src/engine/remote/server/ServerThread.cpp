@@ -20,7 +20,8 @@ const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC
 // callback.
 const int MaxWaitingCallbacks = 8;
 
-bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
+bool MayRunDuringCallback(const TKarteiRequestRule& rule,
+                          std::optional<TKarteiCallbackType> waiting) {
     if (!waiting || (rule.Served & InCallbacks)) return true;
     return *waiting == cbFilter && (rule.Served & InFilterCallbacks);
 }
@@ -189,7 +190,7 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
 
 auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting) -> TReply {
     const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
-    if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty())
+    if (!rule || !MayRunDuringCallback(*rule, waiting) || FSession->UserName().empty())
         return InvalidRequestReply();
     TReply reply = BuildReply();
     const TKarteiLockWaitCanceller giveUp([this] { return !FSocket->Connected(); });

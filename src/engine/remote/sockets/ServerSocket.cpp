@@ -143,7 +143,7 @@ int TKarteiServerSocket::NumIdleThreads() const {
     return static_cast<int>(FThreadStack.size());
 }
 
-bool TKarteiServerSocket::IsOwnThread() const {
+bool TKarteiServerSocket::IsCalledByOwnThread() const {
     return servedListener == this;
 }
 

@@ -55,7 +55,7 @@ public:
 
     int NumThreads() const; // threads that serve a connection
     int NumIdleThreads() const;
-    bool IsOwnThread() const; // whether the calling thread serves one of its connections
+    bool IsCalledByOwnThread() const; // whether the calling thread serves one of its connections
 
 private:
     friend class TKarteiServerAcceptThread;

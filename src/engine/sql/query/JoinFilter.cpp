@@ -35,17 +35,17 @@ TKarteiJoinFilter::TKarteiJoinFilter(const TKarteiQuerySources& sources,
                                      const TKarteiSourceTable& target,
                                      const TKarteiConditions& conditions)
     : FSources(sources), FCursor(target.Cursor()), FTarget(TableSetOf(target)) {
-    FTokens = Rewrite(*CombineConditions(conditions));
+    FTokens = RewriteForTarget(*CombineConditions(conditions));
 }
 
-TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
+TKarteiExprTokenPtr TKarteiJoinFilter::RewriteForTarget(const TKarteiExprToken& token) {
     if (IsSubset(TablesOf(token), FTarget)) return PrepareCondition(FSources, token);
-    if (!UsesTargetAndOthers(token, FTarget)) return NewParameter(token);
+    if (!UsesTargetAndOthers(token, FTarget)) return AddParameter(token);
 
     auto node = std::make_unique<TKarteiExprToken>();
     node->Copy(token);
-    node->LeftExpToken = Rewrite(*token.LeftExpToken);
-    if (token.RightExpToken) node->RightExpToken = Rewrite(*token.RightExpToken);
+    node->LeftExpToken = RewriteForTarget(*token.LeftExpToken);
+    if (token.RightExpToken) node->RightExpToken = RewriteForTarget(*token.RightExpToken);
     if (IsComparison(token)) {
         const TKarteiExprToken& left = *token.LeftExpToken;
         const TKarteiExprToken& right = *token.RightExpToken;
@@ -59,7 +59,7 @@ TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
 
 // Returns a constant that stands for the expression in the filter. Its value may be set later,
 // since only its type matters for the choice of indexes.
-TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
+TKarteiExprTokenPtr TKarteiJoinFilter::AddParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;
     constant->CopyAttributes(expression);

@@ -32,8 +32,8 @@ private:
         TKarteiExprTokenPtr Expression;
     };
 
-    TKarteiExprTokenPtr Rewrite(const TKarteiExprToken& token);
-    TKarteiExprTokenPtr NewParameter(const TKarteiExprToken& expression);
+    TKarteiExprTokenPtr RewriteForTarget(const TKarteiExprToken& token);
+    TKarteiExprTokenPtr AddParameter(const TKarteiExprToken& expression);
 
     const TKarteiQuerySources& FSources;
     TKarteiCursor& FCursor;

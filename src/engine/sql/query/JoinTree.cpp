@@ -85,7 +85,7 @@ private:
     using TMembers = std::vector<TKarteiJoin>;
 
     TMembers::iterator ChooseNext(TMembers& waiting, const TKarteiJoin& group) const;
-    void MoveConditionsTo(TKarteiJoin& member, TKarteiJoin& group) const;
+    void MoveConditionsToMember(TKarteiJoin& member, TKarteiJoin& group) const;
     void SetSourceTableAndJoinType(TKarteiJoin& join) const;
 
     const TKarteiQuerySources& FSources;
@@ -103,7 +103,7 @@ void TArrangement::Arrange(TKarteiJoin& group) {
         waiting.erase(next);
         if (!member.TargetTable) Arrange(member);
         FPlaced |= member.Tables;
-        MoveConditionsTo(member, group);
+        MoveConditionsToMember(member, group);
         if (!member.TargetTable) continue;
         SetSourceTableAndJoinType(member);
         if (isOuter && group.Members.size() == 1) member.JoinType = jtLeftOuter;
@@ -132,7 +132,7 @@ TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
     });
 }
 
-void TArrangement::MoveConditionsTo(TKarteiJoin& member, TKarteiJoin& group) const {
+void TArrangement::MoveConditionsToMember(TKarteiJoin& member, TKarteiJoin& group) const {
     std::erase_if(group.Conditions, [&](const TKarteiJoin::TCondition& condition) {
         if (!IsSubset(condition.Tables, FPlaced)) return false;
         if (!condition.Joins || !member.TargetTable)

@@ -26,7 +26,7 @@ bool TKarteiRecordReader::NextByNumber() {
     bool found = false;
     while (!found) {
         // If there is no record with this or a higher number, the cursor returns to the last one.
-        FCursor.GotoPhysicalRecord(FNumber + 1);
+        FCursor.GotoPhysicalRecordOrNeighbour(FNumber + 1);
         if (FCursor.PhysicalRecordNumber() > FNumber) FCursor.RefreshCurrentRecord(dirForward);
         if (FCursor.PhysicalRecordNumber() <= FNumber) break;
         FNumber = FCursor.PhysicalRecordNumber();

@@ -68,7 +68,7 @@ bool TKarteiResultRows::AppendRowIfInTop() {
 }
 
 // Building the indexes at the end is faster, but with TOP each new row needs them.
-auto TKarteiResultRows::BuildIndexesAtEnd() {
+auto TKarteiResultRows::SuspendIndexesUntilEnd() {
     const bool isLater = FTopRows < 0;
     if (isLater) FTable.SuspendIndexes();
     return TKarteiScopeGuard([this, isLater] {
@@ -78,7 +78,7 @@ auto TKarteiResultRows::BuildIndexesAtEnd() {
 
 void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areInOrder) {
     const auto recordIDs = PreserveRecordIDs();
-    auto buildIndexes = BuildIndexesAtEnd();
+    auto buildIndexes = SuspendIndexesUntilEnd();
     const int maxCount = areInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
     for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
@@ -90,7 +90,7 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areIn
 
 void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
-    auto buildIndexes = BuildIndexesAtEnd();
+    auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
     // Includes the last byte of the record's header, always 0, which makes the size a multiple of
     // 8, as a TKarteiRowSet needs it.

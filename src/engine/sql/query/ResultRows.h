@@ -30,7 +30,7 @@ private:
     void BuildRow();
     void CopySourceFields(bool onlyBlobs);
     bool AppendRowIfInTop();
-    auto BuildIndexesAtEnd();
+    auto SuspendIndexesUntilEnd();
     void FinishAndFilterGroups();
     void CutToRowLimits();
 

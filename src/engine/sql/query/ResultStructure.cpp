@@ -19,7 +19,7 @@ TKarteiFieldDefinition FieldWithOrigin(const TKarteiResultColumn& column) {
     const int fieldNum = column.CountsAll() ? 1 : column.Item.FieldNum;
     field.FieldOrigin =
         cursor.TableName() + "." + cursor.GetPhysicalFieldDefinition(fieldNum).FieldName.Str();
-    field.FieldDatabaseOrigin = cursor.DatabaseManager().FieldDatabaseOriginName();
+    field.FieldDatabaseOrigin = cursor.DatabaseManager().FieldDatabaseOrigin();
     return field;
 }
 

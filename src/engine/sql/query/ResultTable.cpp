@@ -42,7 +42,7 @@ void TKarteiResultTable::Start() {
     if (Cursor.PhysicalRecordsUsed() > 0) Cursor.EmptyTable();
 }
 
-void TKarteiResultTable::Finish() {
+void TKarteiResultTable::FinishAndRewind() {
     if (!Cursor.Temporary) Cursor.FlushBuffers(true, false, false, false, false);
     Cursor.SelectIndexPos(PrimaryIndexPos);
     Cursor.RefreshRangeAndFilters();

@@ -1,7 +1,7 @@
 // The table that holds the result of a SELECT while it is filled. Nobody else has it open.
 //
 // Rows are identified by their record numbers. The cursor isn't updated while rows are written, so
-// it can't be read before Finish().
+// it can't be read before FinishAndRewind().
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -26,7 +26,7 @@ public:
     TKarteiCursor& Cursor;
 
     void Start();  // empties the table and resets the cursor
-    void Finish(); // moves the cursor before the first row, by the primary index
+    void FinishAndRewind(); // moves the cursor before the first row, by the primary index
 
     TRow NewRow() const { return TRow(Cursor.RecordSize()); }
     int RowCount() const { return Cursor.TotalRecordCount(); }

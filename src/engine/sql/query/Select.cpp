@@ -124,7 +124,7 @@ void TKarteiSelect::ApplyWhereAsFilter(bool optimizedOnly) const {
 }
 
 void TKarteiSelect::SortAndFilterLiveResult() {
-    AddLivePlan();
+    AddLiveResultPlan();
     FDriver->Cursor().SetIndexPos(*FOrderByIndexPos);
     ApplyWhereAsFilter(false);
     FDriver->Cursor().SetToBegin();
@@ -133,9 +133,9 @@ void TKarteiSelect::SortAndFilterLiveResult() {
 // Returns false if the query was cancelled. Calls FTable->Finish() even after an error, so that the
 // cursor shows the rows that are already in the result table.
 bool TKarteiSelect::FillResultTable() {
-    AddCannedPlan();
+    AddCannedResultPlan();
     FTable->Start();
-    TKarteiScopeGuard finish([&] { FTable->Finish(); });
+    TKarteiScopeGuard finish([&] { FTable->FinishAndRewind(); });
     TKarteiQueryProgress progress(FQuery.Statement);
     GenerateRows(progress);
     const bool isComplete = !progress.Cancelled();

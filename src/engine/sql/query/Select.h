@@ -37,11 +37,11 @@ private:
     void GenerateRows(TKarteiQueryProgress& progress);
     void ApplyWhereAsFilter(bool optimizedOnly) const;
 
-    void AddLivePlan() const;
-    void AddCannedPlan() const;
+    void AddLiveResultPlan() const;
+    void AddCannedResultPlan() const;
     void AddResultShapePlan() const;
     void AddOrderPlan() const;
-    void AddDriverIndexPlan() const;
+    void AddDriverOrderPlan() const;
 
     TKarteiQueryManager& FQuery;
     TKarteiQuerySources FSources;

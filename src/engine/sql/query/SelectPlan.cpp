@@ -19,15 +19,15 @@ static void AddKeyPlan(TKarteiPlan& plan, const TKarteiCursor& cursor, int index
     plan.AddPlanLine();
 }
 
-void TKarteiSelect::AddLivePlan() const {
+void TKarteiSelect::AddLiveResultPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     AddPlanSection(plan, SectionTitle);
     AddPlanParagraph(plan, "Result set will be live");
     AddPlanParagraph(plan, AnyRows);
-    AddDriverIndexPlan();
+    AddDriverOrderPlan();
 }
 
-void TKarteiSelect::AddCannedPlan() const {
+void TKarteiSelect::AddCannedResultPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     AddPlanSection(plan, SectionTitle);
     AddPlanParagraph(plan, "Result set will be canned");
@@ -66,7 +66,7 @@ void TKarteiSelect::AddResultShapePlan() const {
 void TKarteiSelect::AddOrderPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     if (FOrderByIndexPos) {
-        AddDriverIndexPlan();
+        AddDriverOrderPlan();
     } else if (!FQuery.OrderByFields.empty()) {
         AddPlanParagraph(
             plan, std::string("Result set will be ordered by the following column(s) using a ") +
@@ -79,7 +79,7 @@ void TKarteiSelect::AddOrderPlan() const {
     }
 }
 
-void TKarteiSelect::AddDriverIndexPlan() const {
+void TKarteiSelect::AddDriverOrderPlan() const {
     const int pos = *FOrderByIndexPos;
     const std::string order = pos == NaturalOrderPos ? "in physical record order"
                               : pos == PrimaryIndexPos

@@ -109,7 +109,7 @@ TKarteiCursor* TKarteiRemoteStatement::ExecuteStatement(const TKarteiParamRecord
     if (type == sqUnknown) ExecuteError("The statement is not prepared");
     FExecuted = {};
     SetStatementParameters(parameters);
-    TKarteiUnpacker reply = SendExecute(parameters, generatePlan);
+    TKarteiUnpacker reply = ExecuteOnServer(parameters, generatePlan);
     reply.Unpack(FExecuted.ExecutionTime, FExecuted.RowsAffected);
     if (generatePlan) reply.Unpack(Since(PlanVersion, SizedBlock(FExecuted.PlanText)));
 
@@ -127,8 +127,8 @@ TKarteiCursor* TKarteiRemoteStatement::ExecuteStatement(const TKarteiParamRecord
     return wasCancelled ? nullptr : FResult;
 }
 
-TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& parameters,
-                                                    bool generatePlan) {
+TKarteiUnpacker TKarteiRemoteStatement::ExecuteOnServer(const TKarteiParamRecord& parameters,
+                                                        bool generatePlan) {
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
         if (IsTableStatement(type)) UpdateTransactionStates();

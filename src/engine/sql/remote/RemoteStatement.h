@@ -26,7 +26,7 @@ private:
     void UnpackParameterTokens(TKarteiUnpacker& reply, int count);
     void OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared);
     void DiscardStatement();
-    TKarteiUnpacker SendExecute(const TKarteiParamRecord& parameters, bool generatePlan);
+    TKarteiUnpacker ExecuteOnServer(const TKarteiParamRecord& parameters, bool generatePlan);
     void UpdateTransactionStates() const;
 
     TKarteiRemoteSession& FSession;

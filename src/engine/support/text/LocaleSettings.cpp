@@ -29,7 +29,8 @@ void SetUnlessEmpty(std::string& setting, std::u16string_view text) {
     if (!text.empty()) setting = UnicodeToAnsi(text);
 }
 
-std::u16string Pattern(const std::string& locale, UDateFormatStyle time, UDateFormatStyle date) {
+std::u16string DateTimePattern(const std::string& locale, UDateFormatStyle time,
+                               UDateFormatStyle date) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::LocalUDateFormatPointer format(
         udat_open(time, date, locale.c_str(), nullptr, 0, nullptr, 0, &error));
@@ -79,12 +80,13 @@ void SetNames(std::array<std::string, Count>& names, const UDateFormat* format,
 }
 
 void ReadDateAndTimeFormats(TKarteiLocaleSettings& settings, const std::string& locale) {
-    const std::u16string shortDate = Pattern(locale, UDAT_NONE, UDAT_SHORT);
+    const std::u16string shortDate = DateTimePattern(locale, UDAT_NONE, UDAT_SHORT);
     SetUnlessEmpty(settings.ShortDateFormat, DateFormat(shortDate));
     SetUnlessEmpty(settings.DateSeparator, FindPatternSeparator(shortDate));
-    SetUnlessEmpty(settings.LongDateFormat, DateFormat(Pattern(locale, UDAT_NONE, UDAT_FULL)));
+    SetUnlessEmpty(settings.LongDateFormat,
+                   DateFormat(DateTimePattern(locale, UDAT_NONE, UDAT_FULL)));
 
-    const std::u16string time = Pattern(locale, UDAT_SHORT, UDAT_NONE);
+    const std::u16string time = DateTimePattern(locale, UDAT_SHORT, UDAT_NONE);
     SetUnlessEmpty(settings.TimeSeparator, FindPatternSeparator(time));
     const bool twelveHours = time.find_first_of(u"hK") != std::u16string::npos;
     const bool leadingZero =

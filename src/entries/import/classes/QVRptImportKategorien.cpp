@@ -94,7 +94,7 @@ void TQVRptImportKategorienForm::InitImport() {
     TeilnNeuAnzL = 0;
 }
 
-QString TQVRptImportKategorienForm::GetCSVColumns() const {
+QString TQVRptImportKategorienForm::GetExportCSVColumns() const {
     return LoadExportCSVLabelKat();
 }
 
@@ -105,7 +105,7 @@ std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
 }
 
 void TQVRptImportKategorienForm::DeleteKat() {
-    DeleteKategorie(KatDB);
+    DeleteEmptyKat(KatDB);
     SpKatDB.Refresh();
 }
 
@@ -196,7 +196,7 @@ void TQVRptImportKategorienForm::AfterImport() {
         const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
         Wartebox->WriteStatus(katKurz);
         TTableTransaction transaction = staffeln.Begin();
-        staffeln.AdjustAllTeamsToKat(KatDB);
+        staffeln.AdjustTeamsOfKat(KatDB);
         transaction.Commit();
         KatNrAnzL += katKurz;
         TeilnNeuAnzL += TeilnDB.RecordCount();

@@ -16,7 +16,7 @@ protected:
 
     TVerluste CountRecordsToDelete() override; // includes the radio controls of deleted classes
     void InitImport() override;
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;

@@ -28,12 +28,12 @@ bool IsAdresseEmpty(const TImportLine& line, int first) {
 }
 
 // Returns the key for comparing persons. Empty if the address names nobody.
-QString PersonKeyOf(TKarteiTable& adressDB) {
+QString FullNameKeyOf(TKarteiTable& adressDB) {
     return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
                      adressDB.FieldByName(Adress::Vorname).AsString());
 }
 
-QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int nameField) {
+QString FullNameKeyOf(TKarteiTable& adressDB, const TImportLine& line, int nameField) {
     return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(nameField)),
                      AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(nameField + 1)));
 }
@@ -52,7 +52,7 @@ bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const T
     // same, keeps its two parts.
     const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
-                             PersonKeyOf(adressDB) == PersonKeyOf(adressDB, line, first);
+                             FullNameKeyOf(adressDB) == FullNameKeyOf(adressDB, line, first);
     const TStatedFields stated(adressDB, line);
     for (int i = isWholeName ? 2 : 0; i < AdressFieldCount; ++i) {
         stated.WriteText(AdressFields[i], first + i);
@@ -100,7 +100,7 @@ public:
         for (int place = 1; place <= AdressenPerClub; ++place) {
             const QVariant idNr = clubDB.FieldByName(Club::AdressIdNr(place)).Value();
             if (idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr)) continue;
-            persons_[place] = PersonKeyOf(adressDB);
+            persons_[place] = FullNameKeyOf(adressDB);
         }
     }
 
@@ -137,7 +137,7 @@ void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
         if (IsAdresseEmpty(line, field)) continue;
         const int place = line.IsFromOwnExport()
                               ? number
-                              : places.AssignSlot(PersonKeyOf(adressDB, line, field), number);
+                              : places.AssignSlot(FullNameKeyOf(adressDB, line, field), number);
         if (place == 0) {
             ++counts.Fehler;
             protokoll.WriteErrorLine(line.Raw(), "Adresse wurde nicht importiert");

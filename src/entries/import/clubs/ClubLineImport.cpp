@@ -33,7 +33,7 @@ QStringList ClubTextsOf(const TDataSet& clubDB) {
 
 // --- A line ---
 
-QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
+QString TClubLineImport::ClubKeyOf(const TImportLine& line, int first) {
     return NameKey(line.Texts(first, 3).join(';'));
 }
 
@@ -53,7 +53,7 @@ static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& for
 bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
-    const auto former = FormerClubs.constFind(KeyOf(line, NrField));
+    const auto former = FormerClubs.constFind(ClubKeyOf(line, NrField));
     // Imports only addresses that have changed since the last import. But if the stored club has no
     // address, imports all, since the club may have been deleted and created again.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
@@ -74,7 +74,7 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     }
     const QString refusal =
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
-    const auto found = FormerClubs.constFind(KeyOf(line, first));
+    const auto found = FormerClubs.constFind(ClubKeyOf(line, first));
     const TFormerClub* const former = found == FormerClubs.constEnd() ? nullptr : &*found;
     const QString failure = CatchRejection(refusal, [&] {
         match_ = MatchClubAndSetNr(lineClubNr, former);

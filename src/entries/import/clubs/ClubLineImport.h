@@ -30,8 +30,8 @@ public:
         int ClubNr = -1;
         TImportLine Line{QString()};
     };
-    QHash<QString, TFormerClub> FormerClubs;                  // by KeyOf
-    static QString KeyOf(const TImportLine& line, int first); // key from number and names
+    QHash<QString, TFormerClub> FormerClubs;                      // by ClubKeyOf
+    static QString ClubKeyOf(const TImportLine& line, int first); // key from number and names
 
     // Reserves a number that the file assigns, so that no club without a number gets it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }

@@ -42,7 +42,7 @@ TVerluste TOLRptImportClubsBaseForm::CountRecordsToDelete() {
     return verluste;
 }
 
-QString TOLRptImportClubsBaseForm::GetCSVColumns() const {
+QString TOLRptImportClubsBaseForm::GetExportCSVColumns() const {
     return ClubCSVLabel(true);
 }
 

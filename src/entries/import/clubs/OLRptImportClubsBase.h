@@ -28,7 +28,7 @@ protected:
 
     void InitImport() override;
     TVerluste CountRecordsToDelete() override;
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool AcceptFile() override;
     void BeforeImport() override;

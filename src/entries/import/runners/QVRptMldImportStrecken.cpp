@@ -49,7 +49,7 @@ void TQVRptMldImportStreckenForm::InitImport() {
     StartNrFehlerList = ChipNrFehlerList = {};
 }
 
-QString TQVRptMldImportStreckenForm::GetCSVColumns() const {
+QString TQVRptMldImportStreckenForm::GetExportCSVColumns() const {
     return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true) +
            TeamColumnHeadsCSV();
 }

@@ -27,7 +27,7 @@ protected:
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString AdviceFor(const QString& reason) const override;
-    QString GetCSVColumns() const override;
+    QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;

@@ -68,7 +68,7 @@ const char* TRunnerWriter::RejectionReason(const TRunnerFields& runner) const {
 
 // --- Who is who ---
 
-TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
+TRunnerWriter::TRunners TRunnerWriter::ReadStoredRunners() {
     TRunners stored;
     for (TRecordReader record(teilnStDB_); record.Next();) {
         stored.emplace_back(record);
@@ -82,7 +82,7 @@ static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
                                                     const TRunnerIdentity& b) {
     const TLikeness likeness = LikenessOf(a, b);
     const bool isName = likeness == lkSameName;
-    return {likeness, isName && HaveSameIdOrChip(a, b), isName && a.LNr == b.LNr};
+    return {likeness, isName && AreSameByIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
 
 // Returns the index of the entry in `others` that fits the runner best, or NotFound. Skips entries
@@ -159,7 +159,7 @@ bool TRunnerWriter::NeedsReordering(const TRunners& stored) const {
 }
 
 void TRunnerWriter::ApplyListOrder() {
-    const TRunners before = StoredRunners();
+    const TRunners before = ReadStoredRunners();
     if (!NeedsReordering(before)) return;
     TRunners current = before;
     for (const TRunnerIdentity& runner : listedRunners_) {
@@ -169,7 +169,7 @@ void TRunnerWriter::ApplyListOrder() {
         SwapLaeuferAndUnusedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
                                   runner.LNr);
         teilnStDB_.Refresh();
-        current = StoredRunners();
+        current = ReadStoredRunners();
     }
     for (std::size_t i = 0; i < std::min(current.size(), before.size()); ++i) {
         const auto text = [](const TRunnerIdentity& runner) {
@@ -236,7 +236,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
     std::optional<TRunnerFields> news = runner;
     if (former != NotFound) news = ChangedFields(runner, formerRunners_[former]);
     if (!news) return false;
-    const TRunners stored = StoredRunners();
+    const TRunners stored = ReadStoredRunners();
     int place = Find(identity, stored);
     if (place == NotFound)
         place = former != NotFound ? Find(formerIdentities_[former], stored)
@@ -254,7 +254,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
             LogChange(identity.LNr, "Laeufers", KeptDeskChangeText, storedName + '(' + item + ')');
         return false;
     }
-    StoreRunner(*news);
+    StoreRunnerOrReject(*news);
     return true;
 }
 
@@ -263,7 +263,7 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
     return LikenessOf(identity, current) || (identity.HasNoName() && current.IsNobody());
 }
 
-void TRunnerWriter::StoreRunner(const TRunnerFields& runner) {
+void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
     // Creates the extra runner, and the extra runners before him, if they are missing.

@@ -42,7 +42,7 @@ public:
 private:
     using TRunners = std::vector<TRunnerIdentity>;
 
-    TRunners StoredRunners();
+    TRunners ReadStoredRunners();
     int Find(const TRunnerIdentity& runner, const TRunners& others) const;
     int FindInFormerList(const TRunnerIdentity& runner) const;
     int FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const;
@@ -54,7 +54,7 @@ private:
     // Returns why the class has no place for the runner, or nullptr if it has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
 
-    void StoreRunner(const TRunnerFields& runner);
+    void StoreRunnerOrReject(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isSameRunner);
     void SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner);
     bool IsCurrentRunner(const TRunnerFields& runner) const; // is he teilnStDB's current record?

@@ -229,7 +229,7 @@ const TLogRow* TFinishLog::FindRow(int idNr) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-std::optional<bool> TFinishLog::HasTeam(int startNr) {
+std::optional<bool> TFinishLog::ReadTeamIfExists(int startNr) {
     const bool isRead = TryWithTeams([&] { Teams.Read(startNr); });
     if (Teams.Find(startNr)) return true;
     return isRead ? std::optional(false) : std::nullopt;
@@ -292,7 +292,7 @@ bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners
     return later > -Zeit::Sekunde && later < MaxSameRunGap;
 }
 
-bool TFinishLog::LacksTime(const TLogRow& row) const {
+bool TFinishLog::HasRunnerWithoutTime(const TLogRow& row) const {
     return !row.HasZeit() && row.StartNr > 0 && LegFinish(row) >= Zeit::Keine &&
            !UsesZielStempel(wk_.ChipOptions);
 }
@@ -373,7 +373,8 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (IsReplacedByZielStempel(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
-    if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
+    if (HasRunnerWithoutTime(row))
+        return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::UnknownChip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {
@@ -417,7 +418,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     CacheAndReportRow(row);
     ReportChanges();
     const bool isOpen = row.StartNr > 0 && row.FCode == LogFehler::Unchecked;
-    const bool isApplied = !isOpen || ApplyToTeam(row);
+    const bool isApplied = !isOpen || ApplyPendingRow(row);
     return ReassignTimesAround(
         {.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
 }
@@ -432,7 +433,7 @@ const TLogRow* TFinishLog::FindSameTime(const TLogRow& time) const {
 // A refused time is pending again once the reason for its refusal is gone.
 bool TFinishLog::IsPending(const TLogRow& row) const {
     if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
-        row.FCode == Teams.FindFehler(row)) {
+        row.FCode == Teams.ComputeFCode(row)) {
         return false;
     }
     // A correction may remove the leg's start for a moment. Until the leg has a start again, a time
@@ -444,7 +445,7 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
 }
 
 // Does nothing if another PC has applied the row already.
-bool TFinishLog::ApplyToTeam(TLogRow row, bool reportsFinish) noexcept {
+bool TFinishLog::ApplyPendingRow(TLogRow row, bool reportsFinish) noexcept {
     TryChanges(logDB_, [&] {
         StoreChanges(
             [&] {
@@ -476,7 +477,7 @@ void TFinishLog::ApplyPendingTimes() noexcept {
     const std::vector<TLogRow> pending = PendingTimes();
     int locked = 0; // locked teams; too many would block the window
     for (auto row = pending.begin(); row != pending.end() && locked < MaxLocked; ++row) {
-        locked += !ApplyToTeam(*row, true);
+        locked += !ApplyPendingRow(*row, true);
     }
     if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }

@@ -94,11 +94,11 @@ public:
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
-    static void AssignTimeFromCard(TFinishPunch punch);
+    static void AssignTimeByCardPunch(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
     // Reads the team and returns whether it exists, or std::nullopt if that can't be determined.
-    std::optional<bool> HasTeam(int startNr);
+    std::optional<bool> ReadTeamIfExists(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a time for which only the start number was typed: the leg on which the
     // team finished about then, else `displayedLeg` if the team is running it, else the first leg
@@ -113,7 +113,7 @@ public:
     TTimedRunners TimedRunners() const;
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const; // the runner has punched, but has no time
+    bool HasRunnerWithoutTime(const TLogRow& row) const; // the runner has punched, but has no time
     // Returns the times that differ from this one by at most TLogRow::Near.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
@@ -207,7 +207,7 @@ private:
     bool IsPending(const TLogRow& row) const;
     // Returns false if the team can't be written now. With `reportsFinish`, calls OnFinishGained
     // for a new finish.
-    bool ApplyToTeam(TLogRow row, bool reportsFinish = false) noexcept;
+    bool ApplyPendingRow(TLogRow row, bool reportsFinish = false) noexcept;
     void ApplyPendingTimes() noexcept;
 
     // FinishLogCorrections.cpp

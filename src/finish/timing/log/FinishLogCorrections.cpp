@@ -69,7 +69,7 @@ static bool IsRunnerSettled(const TLogRow& row) {
 bool TFinishLog::ReapplyOrClearFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
-    row.FCode = Teams.FindFehler(row);
+    row.FCode = Teams.ComputeFCode(row);
     if (row.FCode == LogFehler::BeforeStart) {
         return LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
     }
@@ -191,7 +191,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     }
     const auto isOutdated = [&](const TLogRow& row) {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
-               row.FCode != Teams.FindFehler(row) && IsOfRace(row);
+               row.FCode != Teams.ComputeFCode(row) && IsOfRace(row);
     };
     const auto readTeam = [&] { return TryWithTeams([&] { Teams.Read(startNr); }); };
     if (!readTeam()) return;

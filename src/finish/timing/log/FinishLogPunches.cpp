@@ -371,7 +371,7 @@ void TFinishLog::SortTimesOfLegs(int startNr, int earlier, int later) {
         log.SwapAssignments(earlierTime, laterTime);
 }
 
-void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
+void TFinishLog::AssignTimeByCardPunch(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
     log.ReadRowsWithoutReport();

@@ -118,7 +118,7 @@ TLogTeams::TMarks TLogTeams::OpenAndReadChangeMarks() {
 
 // --- Results ---
 
-int TLogTeams::FindFehler(const TLogRow& row) const {
+int TLogTeams::ComputeFCode(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     if (!team) return LogFehler::UnknownStartNr;
     if (!team->Runner(row.LNr)) return LogFehler::UnknownLeg;
@@ -156,7 +156,7 @@ bool TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
     }
     if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0) row.LNr = split.Leg;
     Read(row.StartNr);
-    row.FCode = FindFehler(row);
+    row.FCode = ComputeFCode(row);
     if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return false;
     if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isRunnerChosen) {
         row.LNr = XtraLNr(row.LNr, 0);

@@ -43,7 +43,7 @@ public:
 
     const TRaceTeam* Find(int startNr) const;
     // Returns the FCode for a row with a start number and a time.
-    int FindFehler(const TLogRow& row) const;
+    int ComputeFCode(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const;
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card

@@ -19,7 +19,7 @@
 
 static constexpr QSize FirstSize{1340, 680};
 static constexpr int RetryInterval = 2000; // ms
-static constexpr int WatchInterval = 1000;
+static constexpr int RefreshInterval = 1000;
 static constexpr int BlinkInterval = 750;
 
 TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name)
@@ -39,8 +39,8 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     ConnectLogGrid();
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreAndSendWaiting(true); });
-    watchTimer_.setSingleShot(true);
-    Connect(&watchTimer_, &QTimer::timeout, this, [this] { HandleRefreshTimer(); });
+    refreshTimer_.setSingleShot(true);
+    Connect(&refreshTimer_, &QTimer::timeout, this, [this] { HandleRefreshTimer(); });
     BlinkTimer.setInterval(BlinkInterval);
     Connect(&BlinkTimer, &QTimer::timeout, this, [this] {
         QPalette colors = lbl_NotfallModus->palette();
@@ -101,10 +101,10 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     RefreshData();
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
-    waiting_.Recover();
+    waiting_.RecoverItemsFromDisk();
     StoreAndSendWaiting(true);
     ConnectDevices(); // also fetches the times that the log lacks
-    watchTimer_.start(WatchInterval);
+    refreshTimer_.start(RefreshInterval);
     QString former;
     (void)RunUnattended(LockWait, [&] { former = CardsFromEarlierDaysText(*AktWK()); });
     if (!former.isEmpty()) ShowStatus(former + ". " + CardsFromEarlierDaysAdvice());
@@ -214,16 +214,16 @@ void TQVZielZeitnahmeBaseForm::HandleRefreshTimer() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    UpdateTimeToNumber();
+    UpdateTimeOfEnter();
     CheckClock();
-    watchTimer_.start(WatchInterval);
+    refreshTimer_.start(RefreshInterval);
 }
 
 void TQVZielZeitnahmeBaseForm::SetGeaendert(bool geaendert) {
     if (geaendert == Geaendert()) return;
     edited_ = geaendert ? tvFinishLog->FocusedRecord() : TGridRecord::None;
     editedRow_.reset();
-    if (const TLogRow* const row = RowOf(edited_)) editedRow_ = *row;
+    if (const TLogRow* const row = LogRowOf(edited_)) editedRow_ = *row;
     TBaseWorkForm::SetGeaendert(geaendert);
     if (waiting_.IsEmpty()) WriteHint({});
     EnableControls();
@@ -358,7 +358,7 @@ void TQVZielZeitnahmeBaseForm::BeforeClose() {
 // Frees what uses the competition, which may be closed before the window is deleted.
 void TQVZielZeitnahmeBaseForm::FreeObjects() {
     retryTimer_.stop();
-    watchTimer_.stop();
+    refreshTimer_.stop();
     disconnect(focusWatch_);
     isLogShown_ = false;
     gb_Server->Disconnect();

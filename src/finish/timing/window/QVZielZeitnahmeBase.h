@@ -179,8 +179,8 @@ private:
     void FillFinishLogGrid();
     void FillFinishLogRow(const TLogRow& row, const TFinishLog::TTimedRunners* timed = nullptr);
     QVariantList CellsOf(const TLogRow& row, const TFinishLog::TTimedRunners* timed) const;
-    const TLogRow* RowOf(TGridRecord record) const;
-    const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
+    const TLogRow* LogRowOf(TGridRecord record) const;
+    const TLogRow* FocusedLogRow() const { return LogRowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
     void EndTypingInDeletedRow();
     void DrawLogCell(TGridCell& cell) const;
@@ -205,7 +205,7 @@ private:
     TStartNrListe::TEntry TypedRunnerOrAbort(int zeit);
     bool IsStartNrSurelyUnknown(int startNr);
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
-    bool HasFinish(TStartNrListe::TEntry runner) const;
+    bool HasAllFinishes(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     // Adds the runner to the list of those who get the next times. A warning makes his entry red
     // and beeps.
@@ -213,7 +213,7 @@ private:
     // Returns the oldest of the last times that have no start number, or nullptr. When the user
     // types a number and presses Enter, this time gets the number.
     const TLogRow* FindUnnumberedTime();
-    void UpdateTimeToNumber();
+    void UpdateTimeOfEnter();
     bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
                            bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);
@@ -268,7 +268,7 @@ private:
     std::optional<TLogRow> xtraRow_;         // the row for which the user is choosing a runner
     QFont gridFont_;                         // at 100 %
     QMetaObject::Connection focusWatch_;
-    QTimer retryTimer_, watchTimer_, BlinkTimer;
+    QTimer retryTimer_, refreshTimer_, BlinkTimer;
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;

@@ -45,7 +45,7 @@ void TQVZielZeitnahmeDazeForm::InitForm() {
     HelpContext = 5240;
 }
 
-int TQVZielZeitnahmeDazeForm::ChosenTimingTyp() const {
+int TQVZielZeitnahmeDazeForm::ChosenTimingDazeTyp() const {
     return rb_dazeTypETR->isChecked() ? DazeTyp::ETR : DazeTyp::Dazetag;
 }
 
@@ -58,7 +58,7 @@ void TQVZielZeitnahmeDazeForm::ReadSettings() {
 void TQVZielZeitnahmeDazeForm::WriteSettings() {
     TQVZielZeitnahmeBaseForm::WriteSettings();
     IniFile ini(FormIniDateiName);
-    ini.WriteInteger(objectName(), "DazeTimeTaking", ChosenTimingTyp());
+    ini.WriteInteger(objectName(), "DazeTimeTaking", ChosenTimingDazeTyp());
     ini.Save();
 }
 
@@ -96,10 +96,10 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
             this, "DazeTag fuer Stempel und Zeitnahme muss als Funkposten definiert werden.");
     }
     auto treiber = std::make_unique<TDazeTreiber>(TChipTreiberOptions{
-        this, FormIniDateiName, ZnLED, /*IsZeitnahme*/ true, ChosenTimingTyp()});
+        this, FormIniDateiName, ZnLED, /*IsZeitnahme*/ true, ChosenTimingDazeTyp()});
     treiber->IsRadioControl = true;
     treiber->KeepQuiet = true;
-    if (ChosenTimingTyp() == DazeTyp::ETR) treiber->ETRTimerInterval = ETRInterval;
+    if (ChosenTimingDazeTyp() == DazeTyp::ETR) treiber->ETRTimerInterval = ETRInterval;
     if (!device.isEmpty()) treiber->aktDeviceName = device;
     ZnLED->setToolTip(MLText("Zeitnahme") + '\n' + ZnLED->toolTip());
     ZeitnahmeTreiber = std::move(treiber);
@@ -118,7 +118,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTimeChoice() {
 
 void TQVZielZeitnahmeDazeForm::StopAndSwitchTimingTyp() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
-    if (daze && daze->dazeTyp == ChosenTimingTyp()) return;
+    if (daze && daze->dazeTyp == ChosenTimingDazeTyp()) return;
     const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();

@@ -26,7 +26,7 @@ protected:
     void ConnectZnDevice() override;
 
 private:
-    int ChosenTimingTyp() const;
+    int ChosenTimingDazeTyp() const;
     void StopAndSwitchTimingTyp();
     void ApplyETSTimeChoice();
     bool StopAndReportIfSameDevice();

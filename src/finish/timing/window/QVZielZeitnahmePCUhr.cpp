@@ -144,7 +144,7 @@ void TQVZielZeitnahmePCUhrForm::CheckClock() {
     const QDateTime now = QDateTime::currentDateTime();
     // This is the local time, because a new time zone changes the displayed time too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
-    const qint64 setBy = steps_.TotalChange(clock, SystemUptime());
+    const qint64 setBy = steps_.UpdateTotalChange(clock, SystemUptime());
     ShowClockWarning(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
                                : "Die Uhr dieses PCs wurde zurueckgestellt:",
                      setBy);
@@ -152,14 +152,14 @@ void TQVZielZeitnahmePCUhrForm::CheckClock() {
 
 // --- Keys ---
 
-QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
+QDateTime TQVZielZeitnahmePCUhrForm::MomentOfNextKey(const QKeyEvent& key) {
     const qint64 age =
         keyClock_.AgeOfNextKey(key.timestamp(), QDeadlineTimer::current().deadline());
     return QDateTime::currentDateTime().addMSecs(-age);
 }
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
-    const QDateTime moment = MomentOf(*e);
+    const QDateTime moment = MomentOfNextKey(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     // Takes only one time while the key is held down.
     if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
@@ -172,7 +172,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 }
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
-    MomentOf(*e);
+    MomentOfNextKey(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
     // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
     // If the press arrives late, Qt reports it as a new one. So FormKeyDown() ignores a press with

@@ -27,7 +27,7 @@ protected:
     void CheckClock() override; // warns if it was set
 
 private:
-    QDateTime MomentOf(const QKeyEvent& key);
+    QDateTime MomentOfNextKey(const QKeyEvent& key);
     void ShowClock();
 
     TKeyClock keyClock_;

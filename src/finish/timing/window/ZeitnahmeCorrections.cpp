@@ -49,7 +49,7 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
 // Returns false if the number can't be looked up now.
 bool TQVZielZeitnahmeBaseForm::IsStartNrSurelyUnknown(int startNr) {
     std::optional<bool> isKnown;
-    (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(startNr); });
+    (void)RunUnattended(LockWait, [&] { isKnown = log_.ReadTeamIfExists(startNr); });
     return isKnown == false;
 }
 
@@ -67,7 +67,7 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
 
 // Returns whether the runner has finished. If the leg has extra runners and none was chosen,
 // returns true only if all its runners have finished.
-bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
+bool TQVZielZeitnahmeBaseForm::HasAllFinishes(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
     const bool isOpen = xtraNr == 0 && team && team->HasXtra(leg);
@@ -88,7 +88,7 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
 // Shows the time that the next typed start number gets. Keeps it while a number is being typed.
 // After 15 seconds without a number, the time may be nobody's, and the next number is for the next
 // runner.
-void TQVZielZeitnahmeBaseForm::UpdateTimeToNumber() {
+void TQVZielZeitnahmeBaseForm::UpdateTimeOfEnter() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
         const QDateTime last =
@@ -107,7 +107,7 @@ void TQVZielZeitnahmeBaseForm::UpdateTimeToNumber() {
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
     const TStartNrListe::TEntry runner = TypedRunnerOrAbort(ToWKZeit(QDateTime::currentDateTime()));
-    if (HasFinish(runner)) {
+    if (HasAllFinishes(runner)) {
         fld_StartNr->selectAll();
         SetFehler(fld_StartNr, HasTimeText);
         CheckFehler();
@@ -142,7 +142,7 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
             [&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isRunnerChosen); })) {
         return false;
     }
-    if (HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
+    if (HasAllFinishes(runner)) fld_AssignStartnr->RemoveAll(runner);
     SendZeitExt(seen.IdNr);
     return true;
 }
@@ -164,7 +164,7 @@ void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     const TStartNrListe::TEntry runner{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
     const char* const fehler = runner.LNr <= 0                          ? NoLegText
                                : IsStartNrSurelyUnknown(runner.StartNr) ? "Startnummer unbekannt"
-                               : HasFinish(runner)                      ? HasTimeText
+                               : HasAllFinishes(runner)                 ? HasTimeText
                                                                         : nullptr;
     if (!fehler) {
         StoreTime(zeit, flags, runner);
@@ -187,7 +187,7 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
         fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(typed) : typed;
     std::optional<TStartNrListe::TEntry> runner;
     if (!fld_StartNr->IsNull()) runner = TypedRunnerOrAbort(zeit);
-    const bool isSecond = runner && HasFinish(*runner);
+    const bool isSecond = runner && HasAllFinishes(*runner);
     StoreTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
         ShowStatus(*runner, "Hatte schon eine Zeit");
@@ -216,7 +216,7 @@ bool TQVZielZeitnahmeBaseForm::RunCorrectionOrReport(const std::function<bool()>
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     ApplyChangedSettings(); // the correction has read them
-    UpdateTimeToNumber();
+    UpdateTimeOfEnter();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;
@@ -263,7 +263,7 @@ TQVZielZeitnahmeBaseForm::FindNeighbourOrReport(bool isNext, bool (*accepts)(con
         const int step = isNext == (sorted[0]->SortOrder() == soAscending) ? 1 : -1;
         for (int at = tvFinishLog->FocusedRow() + step; at >= 0 && at < tvFinishLog->RowCount();
              at += step) {
-            const TLogRow* const row = RowOf(tvFinishLog->RecordAt(at));
+            const TLogRow* const row = LogRowOf(tvFinishLog->RecordAt(at));
             if (row && accepts(*row)) return *row;
         }
     }
@@ -316,11 +316,11 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return ShowStatus(lNr > 0                              ? "Eingabe fehlt"
-                          : HasFinish({startNr, displayedLeg}) ? HasTimeText
-                                                               : NoLegText);
+        return ShowStatus(lNr > 0                                   ? "Eingabe fehlt"
+                          : HasAllFinishes({startNr, displayedLeg}) ? HasTimeText
+                                                                    : NoLegText);
     }
-    (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
+    (void)RunUnattended(LockWait, [&] { log_.ReadTeamIfExists(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
     if (!isChoice || !ShowXtraSelection(seen, startNr, lNr)) {
@@ -338,7 +338,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         // advance, its runner is still on the course and returns to the queue. Otherwise he has
         // finished, or his number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
-        if (isReplaced && !HasFinish(former)) {
+        if (isReplaced && !HasAllFinishes(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
         }
     }
@@ -346,7 +346,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
 }
 
 void TQVZielZeitnahmeBaseForm::CancelRecord() {
-    const TLogRow* const row = RowOf(edited_);
+    const TLogRow* const row = LogRowOf(edited_);
     tvFinishLog->DiscardEditorInput();
     EndXtraSelection();
     ClearFehler();

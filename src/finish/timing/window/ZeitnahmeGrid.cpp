@@ -60,7 +60,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
 
     TZNGridColumn& leg = tvFinishLog->Column(LogColumn::LNr);
     leg.OnGetProperties = [this](TGridRecord record) -> TGridEditProperties* {
-        const TLogRow* const row = RowOf(record);
+        const TLogRow* const row = LogRowOf(record);
         if (!IsOnLegWithXtras(row, log_.Teams) || record == edited_) return nullptr;
         xtraButton_.Caption = '*' + QString::number(SplitLNr(row->LNr).Leg);
         return &xtraButton_;
@@ -82,7 +82,7 @@ void TQVZielZeitnahmeBaseForm::EndTypingInDeletedRow() {
 
 // --- Rows ---
 
-const TLogRow* TQVZielZeitnahmeBaseForm::RowOf(TGridRecord record) const {
+const TLogRow* TQVZielZeitnahmeBaseForm::LogRowOf(TGridRecord record) const {
     if (record == TGridRecord::None) return nullptr;
     return log_.FindRow(tvFinishLog->Value(record, tvFinishLog->Columns(0)).toInt());
 }
@@ -157,13 +157,14 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row,
 // --- Colours and formats ---
 
 void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
-    const TLogRow* const row = RowOf(cell.Record);
+    const TLogRow* const row = LogRowOf(cell.Record);
     if (!row || !cell.Column) return;
     const QString& field = cell.Column->FieldName();
     if (field == LogColumn::Zeit || field == LogColumn::Ziel) {
         // Also marks a time that looks right, but isn't written to its team yet.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
-        const bool isBad = isPending || log_.LacksTime(*row) || !log_.MatchesLegFinish(*row);
+        const bool isBad =
+            isPending || log_.HasRunnerWithoutTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {
             cell.Background = ZeitnahmeColor::Bad;
         }
@@ -189,7 +190,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
-    UpdateTimeToNumber();
+    UpdateTimeOfEnter();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {

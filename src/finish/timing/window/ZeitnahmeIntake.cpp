@@ -175,11 +175,11 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
         if (item.IsTime) ShowLastTime(row->Zeit);
         // A runner who has a time or has punched no longer waits for the next time.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
-        if (!item.IsTime || HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
+        if (!item.IsTime || HasAllFinishes(runner)) fld_AssignStartnr->RemoveAll(runner);
         if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
         areApplied &= item.IsApplied;
     }
-    UpdateTimeToNumber();
+    UpdateTimeOfEnter();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {

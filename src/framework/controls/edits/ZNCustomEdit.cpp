@@ -156,12 +156,12 @@ bool TZNCustomEdit::IsFormatFehler() {
     return !text().isEmpty() && IsTextChanged() && !CheckText() && !RejectText();
 }
 
-QString TZNCustomEdit::TextError() const {
+QString TZNCustomEdit::InvalidTextMessage() const {
     return MLText("Ungueltige Eingabe");
 }
 
 bool TZNCustomEdit::RejectText() {
-    return RejectInput(TextError());
+    return RejectInput(InvalidTextMessage());
 }
 
 bool TZNCustomEdit::RejectLength() {

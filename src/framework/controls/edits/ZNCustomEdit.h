@@ -68,7 +68,7 @@ protected:
     // Whether the character may be typed at the caret.
     virtual bool CheckKey(QChar c) { return true; }
     virtual bool CheckText() { return true; } // parses the text into the value
-    virtual QString TextError() const;        // why CheckText() has failed
+    virtual QString InvalidTextMessage() const; // why CheckText() has failed
 
     QString TextAfterTyping(QChar c) const;
     int InsertPosition() const; // where a typed character is inserted

@@ -166,7 +166,7 @@ bool TZNDateEdit::CheckText() {
 }
 
 // The example shows whether the day or the month comes first.
-QString TZNDateEdit::TextError() const {
+QString TZNDateEdit::InvalidTextMessage() const {
     const QDate lastDay(QDate::currentDate().year(), 12, 31);
     return MLText("Ungueltiges Datum, Beispiel: %1")
         .arg(lastDay.toString(GetUserLocale().ShortDateFormat));

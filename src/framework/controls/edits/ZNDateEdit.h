@@ -32,6 +32,6 @@ public:
 protected:
     bool CheckKey(QChar c) override;
     bool CheckText() override;
-    QString TextError() const override;
+    QString InvalidTextMessage() const override;
     void KeyPressEvent(QKeyEvent* e) override;
 };

@@ -14,7 +14,7 @@ TZNSpinEdit::TZNSpinEdit(QWidget* parent) : TZNCustomEdit(parent) {
     };
     prepare(LeftButton(), -1, OnLeftButtonClick);
     prepare(RightButton(), 1, OnRightButtonClick);
-    SetUpDownLayout(false);
+    SetButtonsStacked(false);
     SetValue(min_);
 }
 
@@ -78,7 +78,7 @@ std::vector<IMLTexts::Text> TZNSpinEdit::MLTexts() {
              [this](const QString& text) { SetWordBesideNumber(text, isWordBehind_); }}};
 }
 
-void TZNSpinEdit::SetUpDownLayout(bool upDown) {
+void TZNSpinEdit::SetButtonsStacked(bool upDown) {
     upDown_ = upDown;
     LeftButton()->SetArrow(upDown ? adDown : adLeft);
     RightButton()->SetArrow(upDown ? adUp : adRight);

@@ -72,8 +72,8 @@ bool TZNWKZeitEdit::CheckText() {
 }
 
 // If the user has typed "10" for ten o'clock, or 103105, proposes the time with separators.
-QString TZNWKZeitEdit::TextError() const {
-    if (!absolut_) return TZNCustomEdit::TextError();
+QString TZNWKZeitEdit::InvalidTextMessage() const {
+    if (!absolut_) return TZNCustomEdit::InvalidTextMessage();
     QString zeit = text();
     if (zeit.size() <= 2) zeit += "00";
     for (qsizetype at = zeit.size() - 2; at > 0; at -= 2) zeit.insert(at, ':');

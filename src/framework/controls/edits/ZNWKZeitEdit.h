@@ -31,7 +31,7 @@ public:
 protected:
     bool CheckKey(QChar c) override;
     bool CheckText() override;
-    QString TextError() const override;
+    QString InvalidTextMessage() const override;
 
 private:
     TWKZeit ZeitOf(int wert) const;

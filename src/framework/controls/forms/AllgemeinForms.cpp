@@ -11,7 +11,7 @@ QWidget* OwnerOf(const QWidget* form) {
     return form->parentWidget() ? form->parentWidget()->window() : nullptr;
 }
 
-QRect WorkArea(const QWidget* window) {
+QRect AvailableScreenArea(const QWidget* window) {
     return (window ? window->screen() : QGuiApplication::primaryScreen())->availableGeometry();
 }
 
@@ -47,10 +47,10 @@ void CenterDlgForm(QWidget* form) {
     QWidget* owner = OwnerOf(form);
     if (!owner && main != form) owner = main;
     if (!owner) {
-        CenterOnArea(WorkArea(nullptr), form);
+        CenterOnArea(AvailableScreenArea(nullptr), form);
     } else if (owner == main) {
         CenterOnArea(owner->frameGeometry(), form, owner->mapToGlobal(QPoint()).y(),
-                     WorkArea(owner).bottom() + 1);
+                     AvailableScreenArea(owner).bottom() + 1);
     } else {
         CenterOnArea(owner->frameGeometry(), form);
     }

@@ -10,7 +10,7 @@ constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
 // Returns whether the error text at `place` would hide another field, or a caption in the same row.
 // Ignores fields as high as a list, which stay visible enough.
-bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
+bool WouldHideOtherField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
     const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
     const auto fields = box.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
@@ -61,12 +61,12 @@ void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
         bool fits = (geometry() & place).height() <= MostCovered;
-        if (fits && WouldHideField(*box, geometry(), *control_)) {
+        if (fits && WouldHideOtherField(*box, geometry(), *control_)) {
             const auto places = AlternativePositions(*control_, place, size());
             const auto free = std::ranges::find_if(places, [&](QPoint corner) {
                 const QRect candidate(corner, size());
                 return box->rect().contains(candidate) &&
-                       !WouldHideField(*box, candidate, *control_);
+                       !WouldHideOtherField(*box, candidate, *control_);
             });
             fits = free != places.end();
             if (fits) move(*free);

@@ -81,7 +81,7 @@ private:
 
 } // namespace
 
-bool DoesCurrentKeyEndTyping() {
+bool IsCurrentKeyFromTyping() {
     return endsEntry;
 }
 

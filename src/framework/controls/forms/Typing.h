@@ -3,7 +3,7 @@
 
 // Returns whether the current Enter or Space key ends a typed text, and so isn't meant for a box
 // that has just opened.
-bool DoesCurrentKeyEndTyping();
+bool IsCurrentKeyFromTyping();
 
 // Call this when a box opens, because the user may still be typing.
 void IgnoreTypingBriefly();

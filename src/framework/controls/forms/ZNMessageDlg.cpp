@@ -247,7 +247,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Enter:
     case Qt::Key_Space: {
         if (e->isAutoRepeat()) return true;
-        if (DoesCurrentKeyEndTyping()) {
+        if (IsCurrentKeyFromTyping()) {
             SystemBeep();
             return true;
         }
@@ -263,7 +263,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Down:
     case Qt::Key_Left:
     case Qt::Key_Right: // while the user is typing, these keys are ignored too
-        return DoesCurrentKeyEndTyping();
+        return IsCurrentKeyFromTyping();
     default:
         return false;
     }

@@ -221,7 +221,7 @@ void TOLExtrasReportsForm::UpdateFehlerAndStartButton() {
     }
 }
 
-const TLayoutFolders::TPair& TOLExtrasReportsForm::PairOf(TGridRecord record) const {
+const TLayoutFolders::TPair& TOLExtrasReportsForm::FilePairOf(TGridRecord record) const {
     return folders_.Pairs.at(tvLayouts->Value(record, "RecId").toInt());
 }
 
@@ -270,7 +270,7 @@ void TOLExtrasReportsForm::StyleCell(TGridCell& cell) const {
     const QString& name = cell.Column->FieldName();
     cell.Font.setBold(name.endsWith("Titel"));
     if (cell.Column->BandIndex() != bdZiel) return;
-    const auto& [quelle, ziel] = PairOf(cell.Record);
+    const auto& [quelle, ziel] = FilePairOf(cell.Record);
     if (!ziel) {
         cell.Background = NoZiel;
     } else if ((name == "ZielDatum" && ziel->Datum != quelle.Datum) ||
@@ -319,7 +319,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
     QStringList files, lost;
     for (const TGridRecord record : Records()) {
         if (!IsTicked(record)) continue;
-        const auto& pair = PairOf(record);
+        const auto& pair = FilePairOf(record);
         files += pair.Quelle.Datei;
         const QStringList layouts = LayoutsLostByCopying(pair);
         if (!layouts.isEmpty()) lost += '\n' + pair.Ziel->Titel + ": " + layouts.join(", ");

@@ -52,7 +52,7 @@ private:
     void UpdateCounts();
     void SyncBands();
     void StyleCell(TGridCell& cell) const;
-    const TLayoutFolders::TPair& PairOf(TGridRecord record) const;
+    const TLayoutFolders::TPair& FilePairOf(TGridRecord record) const;
     std::vector<TGridRecord> Records() const; // from top to bottom
     bool IsTicked(TGridRecord record) const;
 

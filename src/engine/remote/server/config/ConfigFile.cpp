@@ -115,14 +115,14 @@ bool IsConfigFileName(const std::string& name) {
     return key.ends_with(FileExtension) || key.ends_with(BackupExtension);
 }
 
-std::string ExpandDirectory(const std::string& path) {
+std::string FullDirectoryPath(const std::string& path) {
     const fs::path normal = ToPath(FullPath(AnsiToUtf8(path))).lexically_normal();
     const std::u8string name = normal.generic_u8string();
     return AddTrailingSlash(PathAsOnDisk({name.begin(), name.end()}));
 }
 
 bool EnsureDirectory(const std::string& path) {
-    const fs::path directory = ToPath(ExpandDirectory(path));
+    const fs::path directory = ToPath(FullDirectoryPath(path));
     std::error_code error;
     fs::create_directories(directory, error);
     return fs::is_directory(directory, error);

@@ -32,7 +32,7 @@ private:
 bool IsConfigFileName(const std::string& name); // of any server, or of a backup
 
 // Returns a full path in UTF-8, with "/" also at the end.
-std::string ExpandDirectory(const std::string& path);
+std::string FullDirectoryPath(const std::string& path);
 bool EnsureDirectory(const std::string& path); // creates it with its parents; false on failure
 
 } // namespace kartei

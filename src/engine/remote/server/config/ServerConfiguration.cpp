@@ -77,7 +77,7 @@ bool TKarteiServerConfiguration::ModifyAndSave(TMap& map, TName name, TModify mo
 }
 
 template <class TMap>
-auto TKarteiServerConfiguration::Get(const TMap& map, TName name) const {
+auto TKarteiServerConfiguration::FindCopy(const TMap& map, TName name) const {
     const std::lock_guard lock(FSection);
     const auto* found = Find(map, name);
     return found ? std::optional(*found) : std::nullopt;
@@ -213,7 +213,7 @@ std::optional<std::string> TKarteiServerConfiguration::CheckForDatabase(TName us
                                                                         TName database) const {
     const auto found = GetDatabase(database);
     if (!found || !HasRight(Authorize(user, found->AuthorizedUsers), drRead)) return std::nullopt;
-    return ExpandDirectory(found->Path);
+    return FullDirectoryPath(found->Path);
 }
 
 bool TKarteiServerConfiguration::CheckForProcedure(TName user, TName procedure) const {
@@ -241,7 +241,7 @@ TNames TKarteiServerConfiguration::GetUserList() const {
 }
 
 std::optional<TKarteiConfigUser> TKarteiServerConfiguration::GetUser(TName name) const {
-    return Get(FData.Users, name);
+    return FindCopy(FData.Users, name);
 }
 
 bool TKarteiServerConfiguration::AddUser(TName name, const TKarteiConfigUser& user) {
@@ -271,7 +271,7 @@ TNames TKarteiServerConfiguration::GetAllDatabaseList() const {
 }
 
 std::optional<TKarteiConfigDatabase> TKarteiServerConfiguration::GetDatabase(TName name) const {
-    return Get(FData.Databases, name);
+    return FindCopy(FData.Databases, name);
 }
 
 auto TKarteiServerConfiguration::AddOrChangeDatabase(TName name, bool isNew,
@@ -314,7 +314,7 @@ std::optional<TNames> TKarteiServerConfiguration::GetDatabaseUserList(TName data
 std::optional<TKarteiRights> TKarteiServerConfiguration::GetDatabaseUser(TName database,
                                                                          TName entry) const {
     const auto found = GetDatabase(database);
-    return found ? Get(found->AuthorizedUsers, entry) : std::nullopt;
+    return found ? FindCopy(found->AuthorizedUsers, entry) : std::nullopt;
 }
 
 bool TKarteiServerConfiguration::AddDatabaseUser(TName database, TName entry,
@@ -340,7 +340,7 @@ TNames TKarteiServerConfiguration::GetAllProcedureList() const {
 }
 
 std::optional<TKarteiConfigProcedure> TKarteiServerConfiguration::GetProcedure(TName name) const {
-    return Get(FData.Procedures, name);
+    return FindCopy(FData.Procedures, name);
 }
 
 bool TKarteiServerConfiguration::AddProcedure(TName name, const std::string& description) {
@@ -363,7 +363,7 @@ std::optional<TNames> TKarteiServerConfiguration::GetProcedureUserList(TName pro
 std::optional<TKarteiRights> TKarteiServerConfiguration::GetProcedureUser(TName procedure,
                                                                           TName entry) const {
     const auto found = GetProcedure(procedure);
-    return found ? Get(found->AuthorizedUsers, entry) : std::nullopt;
+    return found ? FindCopy(found->AuthorizedUsers, entry) : std::nullopt;
 }
 
 bool TKarteiServerConfiguration::AddProcedureUser(TName procedure, TName entry,
@@ -389,7 +389,7 @@ TNames TKarteiServerConfiguration::GetEventList() const {
 }
 
 std::optional<TKarteiConfigEvent> TKarteiServerConfiguration::GetEvent(TName name) const {
-    return Get(FData.Events, name);
+    return FindCopy(FData.Events, name);
 }
 
 bool TKarteiServerConfiguration::AddEvent(TName name, const TKarteiEventSettings& settings) {

@@ -109,7 +109,7 @@ private:
     template <class TMap, class TModify>
     bool ModifyAndSave(TMap& map, TName name, TModify modify);
     template <class TMap>
-    auto Get(const TMap& map, TName name) const;
+    auto FindCopy(const TMap& map, TName name) const;
     template <class TMap>
     TNames List(const TMap& map) const;
     TOutcome AddOrChangeDatabase(TName name, bool isNew, const std::string& description,

@@ -134,7 +134,7 @@ void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor), std::uint8_t(cursor.IndexPos()));
 }
 
-void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
+void AddAndReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(TKarteiCursorIdentity{request.Session().AddCursor(cursor), cursor.TableName(),
                                         cursor.Exclusive, cursor.Temporary, cursor.ResultSet,
                                         cursor.SourceTable});

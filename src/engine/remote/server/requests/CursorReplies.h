@@ -69,7 +69,7 @@ TKarteiCursorState StateOf(TKarteiCursor& cursor);
 void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 // Gives the result of an SQL statement a handle. Sends the result's identity, then the same values
 // as ReplyOpenCursor().
-void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
+void AddAndReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);
 
 } // namespace kartei

@@ -31,7 +31,7 @@ void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Sends up to `count` records after or before the client's position. If the client's current record
 // was deleted, the cursor may already be on the first record to send.
 template <TKarteiDirection Direction>
-void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ReplyRecordsAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, count] = request.Get<TKarteiPosition, int>();
     bool isOnFirst = cursor.VerifyBookmarkPosition(position.Bookmark, position.IsBOF,
                                                    position.IsEOF) == Direction &&
@@ -229,8 +229,8 @@ using C = TKarteiCursor;
 const TKarteiRequestRule Rules[] = {
     {REQUEST_GETCURRECORD, NoRight, RunOnOpenTable<GetCurrentRecord>},
     {REQUEST_CLONECURRECORD, NoRight, RunOnOpenTable<CloneCurrentRecord>},
-    {REQUEST_GETNEXTRECORD, NoRight, RunOnOpenTable<ReadAhead<dirForward>>},
-    {REQUEST_GETPRIORRECORD, NoRight, RunOnOpenTable<ReadAhead<dirBackward>>},
+    {REQUEST_GETNEXTRECORD, NoRight, RunOnOpenTable<ReplyRecordsAhead<dirForward>>},
+    {REQUEST_GETPRIORRECORD, NoRight, RunOnOpenTable<ReplyRecordsAhead<dirBackward>>},
     {REQUEST_APPENDRECORD, drInsert, RunOnOpenTable<AppendRecord>},
     {REQUEST_MODIFYRECORD, drUpdate, RunOnOpenTable<ModifyRecord>},
     {REQUEST_DELETERECORD, drDelete, RunOnOpenTable<DeleteRecord>},

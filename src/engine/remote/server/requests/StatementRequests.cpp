@@ -54,7 +54,7 @@ void ReplyResult(TKarteiRequest& request, const TStatement& statement) {
     const TKarteiDatabaseManager& database = result.DatabaseManager();
     const bool isLive = statement.Prepared().IsLiveResult;
     if (isLive) request.Reply(database.Name(), Since(ResultDatabaseVersion, database.Handle()));
-    ReplyResultCursor(request, result);
+    AddAndReplyResultCursor(request, result);
     if (isLive && !statement.Prepared().SelectAllColumns) ReplyResultFields(request, result);
 }
 
