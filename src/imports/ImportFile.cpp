@@ -84,12 +84,12 @@ static bool EndsWithLineEnd(const QString& fileName) {
 }
 
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
-                     int groupColumns) {
+                     int columnsPerGroup) {
     const qsizetype last = lines.size() - 1;
     if (last < 1 || lines[last].trimmed().isEmpty() || EndsWithLineEnd(fileName)) return false;
     const auto columns = [&](qsizetype line) { return TImportLine(lines[line], format).Count(); };
     const int missing = columns(0) - columns(last);
-    if (groupColumns > 0 && missing % groupColumns == 0) return false;
+    if (columnsPerGroup > 0 && missing % columnsPerGroup == 0) return false;
     return missing > 0 && columns(last) < columns(last - 1);
 }
 

@@ -10,10 +10,10 @@
 QStringList ReadImportFile(const QString& fileName, const QString& label, const TCSVFormat& format);
 
 // Returns whether the file seems to be cut off: the last line has no line end, and fewer columns
-// than the first line and the line before it. If groupColumns > 0, a line may end after any group
-// of so many columns.
+// than the first line and the line before it. If columnsPerGroup > 0, a line may end after any
+// group of so many columns.
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
-                     int groupColumns = 0);
+                     int columnsPerGroup = 0);
 
 // Returns whether a column has the caption of another one, because columns were moved, inserted or
 // deleted. `head` is the file's first line. `columns` are the captions in the program's own

@@ -48,9 +48,9 @@ std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
 
 // Returns the number for the class. Users can renumber classes in this program's own lists: a class
 // found by name gets the list's number.
-int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found) const {
-    if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
-    if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
+int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
+    if (!foundKatNr) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
+    if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == foundKatNr) return *foundKatNr;
     if (katDB_.Locate(Kat::KatNr, kat.KatNr)) Reject("Kategoriennummer schon vorhanden");
     return kat.KatNr;
 }

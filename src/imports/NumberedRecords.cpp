@@ -19,16 +19,16 @@ QString PlaceholderName(int nr) {
 // --- Those that a line names ---
 
 static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImportLine& line,
-                       int first, int clubNr) {
+                       int firstField, int clubNr) {
     enum { fAbk = 1, fOrt, fNat, fClubOrt, fRegion };
     clubDB.Append();
     initClub(clubDB);
     const TStatedFields stated(clubDB, line);
-    stated.WriteText(Club::Abk, first + fAbk);
-    stated.WriteText(Club::Ort, first + fOrt);
-    stated.WriteText(Club::Nat, first + fNat);
-    stated.WriteText(Club::ClubOrt, first + fClubOrt);
-    stated.WriteText(Club::Region, first + fRegion);
+    stated.WriteText(Club::Abk, firstField + fAbk);
+    stated.WriteText(Club::Ort, firstField + fOrt);
+    stated.WriteText(Club::Nat, firstField + fNat);
+    stated.WriteText(Club::ClubOrt, firstField + fClubOrt);
+    stated.WriteText(Club::Region, firstField + fRegion);
     clubDB.FieldByName(Club::ClubNr).SetValue(clubNr);
     TField& ort = clubDB.FieldByName(Club::Ort);
     if (ort.AsString().isEmpty()) ort.SetValue(clubDB.FieldByName(Club::Abk).Value());
@@ -38,10 +38,10 @@ static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImport
 }
 
 std::optional<int> FindOrAppendClubOrReject(TKarteiTable& clubDB, TInitRecord initClub,
-                                            const TImportLine& line, int first,
+                                            const TImportLine& line, int firstField,
                                             TImportCounts& counts, IImportProtokoll& protokoll) {
-    const int wanted = line.Int(first);
-    const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
+    const int wanted = line.Int(firstField);
+    const QString abk = line.Text(firstField + 1), ort = line.Text(firstField + 2);
     if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
     const bool isVakant = IsVakantName(ort);
     if (isVakant && clubDB.Locate(Club::ClubNr, VakantClubNr)) {
@@ -59,7 +59,7 @@ std::optional<int> FindOrAppendClubOrReject(TKarteiTable& clubDB, TInitRecord in
         clubNr = UnusedClubNr(clubDB, std::max(clubNr, FirstClubNrBeyondArchiv));
     }
     const QString failure = CatchRejection(
-        "Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
+        "Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, firstField, clubNr); });
     if (!failure.isEmpty()) {
         clubDB.Cancel();
         ++counts.Fehler;

@@ -14,10 +14,10 @@ QString PlaceholderName(int nr); // "IMP12", if a record's name is missing or ta
 
 // --- Find or create the club or class of a line, or reject the line ---
 
-// `first` is the field with the club's number, followed by Abk, Ort, Nat, ClubOrt and Region.
+// `firstField` is the field with the club's number, followed by Abk, Ort, Nat, ClubOrt and Region.
 // Returns std::nullopt if the line names no club.
 std::optional<int> FindOrAppendClubOrReject(TKarteiTable& clubDB, TInitRecord initClub,
-                                            const TImportLine& line, int first,
+                                            const TImportLine& line, int firstField,
                                             TImportCounts& counts, IImportProtokoll& protokoll);
 // `append` must create the class with this number and short name.
 int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKurz,

@@ -15,9 +15,9 @@ void Show(const TOLCfgFormatForm::TFormat& format, bool use, TWKZeitFormat zeitF
     format.NameLayout->SetNameLayout(nameLayout);
 }
 
-void ReadChosenFormat(const TOLCfgFormatForm::TFormat& format, bool& use, TWKZeitFormat& zeitFormat,
-                      bool& zeitAbs, int& nameLayout) {
-    use = format.UseStdFormat->isChecked();
+void ReadChosenFormat(const TOLCfgFormatForm::TFormat& format, bool& useStdFormat,
+                      TWKZeitFormat& zeitFormat, bool& zeitAbs, int& nameLayout) {
+    useStdFormat = format.UseStdFormat->isChecked();
     zeitFormat = format.ZeitFormat->WKZeitFormat();
     zeitAbs = format.ZeitAbs->WKZeitAbs();
     nameLayout = format.NameLayout->NameLayout();

@@ -264,11 +264,11 @@ void TWKMainForm::LoadFensterListe() {
 
 // --- Messages ---
 
-void TWKMainForm::CloseMenus(bool ofAllWindows) {
+void TWKMainForm::CloseMenus(bool ofInactiveWindows) {
     if (Creating) return;
     HideSubMenus(this);
     QWidget* const active = QApplication::activeWindow();
-    if (!ofAllWindows) {
+    if (!ofInactiveWindows) {
         if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
         return;
     }

@@ -44,9 +44,9 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus of the main window, and of the active window or (`ofAllWindows`) all
-    // others.
-    void CloseMenus(bool ofAllWindows);
+    // Closes open sub-menus of the main window, and of the active window or (`ofInactiveWindows`)
+    // all others.
+    void CloseMenus(bool ofInactiveWindows);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
     void ChangeFensterItemCaption(QWidget* form, TFensterArt art, const QString& caption) override;

@@ -11,7 +11,8 @@ namespace {
 class DisplayStandings : public testing::Test {
 protected:
     TDisplayStandings At(int point, int lNr = 2, bool notstartAmEnde = true) {
-        return {tables.Read({}), 1, lNr, point, tables.ReadControls(1, lNr), notstartAmEnde};
+        return {tables.Read({}), 1, lNr, point, tables.ReadControlsWithoutZiel(1, lNr),
+                notstartAmEnde};
     }
     static QStringList Ranked(const TDisplayStandings& standings) {
         QStringList texts;

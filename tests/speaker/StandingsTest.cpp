@@ -11,7 +11,7 @@ namespace {
 class SpeakerStandings : public testing::Test {
 protected:
     void Build(int lNr, bool notstartAmEnde = true) {
-        standings = {Read(), 1, lNr, tables.ReadControls(1, lNr), notstartAmEnde};
+        standings = {Read(), 1, lNr, tables.ReadControlsWithoutZiel(1, lNr), notstartAmEnde};
     }
     void Tick(int minute, int maxHighlight = 999, bool withControls = true) {
         standings.Update(Read(), {minute * Zeit::Minute, maxHighlight}, withControls);

@@ -96,9 +96,11 @@ QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
 }
 
 void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSet& table,
-                                                    const char* name, const char* second) {
+                                                    const char* nameField,
+                                                    const char* secondField) {
     for (TRecordReader record(table); record.Next();) {
-        LogLoss(kind, (record[name].toString() + ' ' + record[second].toString()).trimmed());
+        LogLoss(kind,
+                (record[nameField].toString() + ' ' + record[secondField].toString()).trimmed());
     }
 }
 

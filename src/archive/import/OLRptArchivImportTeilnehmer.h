@@ -40,7 +40,8 @@ protected:
 
 private:
     QString TeilnName() const; // of TeilnDB's current runner
-    void LogAllAsLost(const QString& kind, TDataSet& table, const char* name, const char* second);
+    void LogAllAsLost(const QString& kind, TDataSet& table, const char* nameField,
+                      const char* secondField);
     // Returns the IdNr of the line's runner, or std::nullopt for a new runner.
     std::optional<int> MatchTeilnOrReject(const TImportLine& line);
     using TNumber = std::optional<int>; // of a club or class in the archive, if any

@@ -244,13 +244,13 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     CheckAndConfirmKombis(check, texts, legs);
 }
 
-void TQVBahnVerteilungForm::StoreTeamWithKombis(const std::function<void()>& store) {
+void TQVBahnVerteilungForm::StoreTeamWithKombis(const std::function<void()>& storeTeam) {
     TTableCursor teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TTableTransaction transaction({&teams, &runners});
     WriteLegKombis(runners, WorkDB, TypedKombis(MaxLegs),
                    KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
-    store();
+    storeTeam();
     transaction.Commit();
     RecheckTeamCardsAfterCommit(*WorkDB.Database(), {team});
 }

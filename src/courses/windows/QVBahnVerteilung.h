@@ -43,7 +43,7 @@ private:
     void ShowExampleKombis();
     QStringList TypedKombis(int legs) const;
     QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn);
-    void StoreTeamWithKombis(const std::function<void()>& store);
+    void StoreTeamWithKombis(const std::function<void()>& storeTeam);
     void miKombiAutoClick();
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

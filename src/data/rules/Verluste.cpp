@@ -116,7 +116,7 @@ std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
 
 // A runner with two records on a leg counts only once.
 TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
-                               const TLaeuferFilter& goes, const TDataSet* edited = nullptr) {
+                               const TLaeuferFilter& isDeleted, const TDataSet* edited = nullptr) {
     const std::set<int> cards = ReadRunnersWithCard(wk);
     TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
     teilnStDB.Open();
@@ -133,7 +133,7 @@ TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>&
         const auto value = [&](const char* field) { return runner.FieldByName(field).Value(); };
         const int idNr = id.toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
         const int lNr = value(TeilnSt::LNr).toInt();
-        if (!listed.contains(idNr) || !goes(teamNr, lNr)) continue;
+        if (!listed.contains(idNr) || !isDeleted(teamNr, lNr)) continue;
         if (cards.contains(idNr)) ++verluste[TVerluste::CardReadouts];
         const auto team = teams.find(teamNr);
         if (team == teams.end() || team->second.IsReserve) continue;
@@ -163,11 +163,12 @@ TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>&
 
 } // namespace
 
-TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& goes) {
+TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& isDeleted) {
     const std::map<int, TTeam> teams = ReadTeams(wk);
-    TVerluste verluste = CountLaeuferVerluste(wk, teams, [&](int team, int) { return goes(team); });
+    TVerluste verluste =
+        CountLaeuferVerluste(wk, teams, [&](int team, int) { return isDeleted(team); });
     for (const auto& [idNr, team] : teams) {
-        if (team.IsReserve || !goes(idNr)) continue;
+        if (team.IsReserve || !isDeleted(idNr)) continue;
         ++verluste[TVerluste::Staffeln];
         if (team.HasPaid) ++verluste[TVerluste::Payments];
     }
@@ -205,24 +206,24 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv) try {
     return {};
 }
 
-TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferFilter& goes,
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferFilter& isDeleted,
                           const TDataSet* edited) {
-    return CountLaeuferVerluste(wk, ReadTeams(wk), goes, edited);
+    return CountLaeuferVerluste(wk, ReadTeams(wk), isDeleted, edited);
 }
 
 // --- Courses ---
 
-TVerluste
-PostenlistenVerluste(const TUrWKDaten& wk,
-                     const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes) {
+TVerluste PostenlistenVerluste(
+    const TUrWKDaten& wk,
+    const std::function<bool(int bahnNr, int tbNr, const QString& var)>& isDeleted) {
     TKarteiTable bahnTeilDB = wk.CreateWKTable(BahnTeil::Table);
     bahnTeilDB.Open();
     TVerluste verluste;
     const std::string firstCodeNr = BahnTeil::CodeNr(1).toStdString();
     for (TRecordReader teil(bahnTeilDB); teil.Next();) {
         if (teil[firstCodeNr].toInt() <= 0) continue;
-        if (goes(teil[BahnTeil::BahnNr].toInt(), teil[BahnTeil::TbNr].toInt(),
-                 teil[BahnTeil::Var].toString())) {
+        if (isDeleted(teil[BahnTeil::BahnNr].toInt(), teil[BahnTeil::TbNr].toInt(),
+                      teil[BahnTeil::Var].toString())) {
             ++verluste[TVerluste::Postenlisten];
         }
     }

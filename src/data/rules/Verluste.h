@@ -55,9 +55,9 @@ private:
     std::array<int, ArtCount> counts_{};
 };
 
-// Counts what is lost if the teams for which `goes` returns true are deleted. Counts only the read
-// cards of the reserve class.
-TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
+// Counts what is lost if the teams for which `isDeleted` returns true are deleted. Counts only the
+// read cards of the reserve class.
+TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& isDeleted);
 
 // Counts everything in the folder of a competition or archive. Returns no losses if the data is too
 // damaged.
@@ -66,15 +66,16 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 // Counts what is lost with the active club: its own payment and special fees.
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
-// Counts what is lost if the runners that `goes` selects are deleted and their teams stay. For the
-// current runner of `edited`, the typed values count, not the stored ones.
-TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
+// Counts what is lost if the runners that `isDeleted` selects are deleted and their teams stay. For
+// the current runner of `edited`, the typed values count, not the stored ones.
+TVerluste LaeuferVerluste(const TUrWKDaten& wk,
+                          const std::function<bool(int team, int lNr)>& isDeleted,
                           const TDataSet* edited = nullptr);
 
 // Counts the control lists of the course variants for which `goes` returns true.
-TVerluste
-PostenlistenVerluste(const TUrWKDaten& wk,
-                     const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);
+TVerluste PostenlistenVerluste(
+    const TUrWKDaten& wk,
+    const std::function<bool(int bahnNr, int tbNr, const QString& var)>& isDeleted);
 
 // Counts the teams of these classes with a finish on leg `fromLeg` or later. Their results change
 // if the start of that leg changes.

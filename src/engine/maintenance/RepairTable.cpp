@@ -13,9 +13,9 @@
 namespace kartei {
 
 // Copies the table's files byte by byte, even if they are damaged.
-static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& copy) {
+static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& target) {
     const TKarteiEngineManager& engine = cursor.Engine();
-    const std::string name = copy.DatabaseManager().Directory() + AnsiToUtf8(copy.TableName());
+    const std::string name = target.DatabaseManager().Directory() + AnsiToUtf8(target.TableName());
     cursor.Data().CopyToFile(name + engine.DataExtension, 0);
     cursor.Index().CopyToFile(name + engine.IndexExtension, 0);
     // Copy the BLOB file even if it isn't open: a damaged header may hide that the table has one.

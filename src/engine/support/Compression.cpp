@@ -11,8 +11,8 @@ namespace kartei {
 
 namespace {
 
-void CheckZlibResult(int result, const char* side) {
-    if (result < 0) throw EError(std::string(side) + " error: " + zError(result));
+void CheckZlibResult(int result, const char* operation) {
+    if (result < 0) throw EError(std::string(operation) + " error: " + zError(result));
 }
 
 const std::size_t FirstOutputSize = 65536;

@@ -103,11 +103,11 @@ QString LastAndFirstName(const TDataSet& teilnStDB) {
         .trimmed();
 }
 
-void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+void LogKeptChip(const TDataSet& teilnStDB, int rejectedChipNr, const char* reason,
                  IImportProtokoll& protokoll) {
     protokoll.WriteErrorLine(LastAndFirstName(teilnStDB) + ": " +
                                  teilnStDB.FieldByName(TeilnSt::ChipNr).AsString() + " (" +
-                                 QString::number(chipNr) + ')',
+                                 QString::number(rejectedChipNr) + ')',
                              reason);
 }
 

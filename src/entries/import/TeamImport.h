@@ -83,7 +83,7 @@ constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 constexpr char KeptRentedChipText[] =
     "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
-void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+void LogKeptChip(const TDataSet& teilnStDB, int rejectedChipNr, const char* reason,
                  IImportProtokoll& protokoll);
 
 // Writes the card number of teilnStDB's current runner, if any, into the records of the card that

@@ -40,7 +40,7 @@ static std::optional<TPersonalData> FindDataOfSameRunner(const TKarteiTable& tei
     return {};
 }
 
-bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub) {
+bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub) {
     const auto named = [](const TPersonKey& person) {
         return TRunnerIdentity({person.Name, person.Vorname, 0});
     };
@@ -53,7 +53,7 @@ bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub) {
         return !field.AsString().isEmpty() && field.Value() == field.OldValue();
     };
     const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
-    return current.HasNoName() || isKnownInClub || !isMarried;
+    return current.HasNoName() || isNewNameInClub || !isMarried;
 }
 
 std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB, int clubNr) const {

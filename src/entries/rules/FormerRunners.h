@@ -15,8 +15,8 @@ struct TPersonalData {
 };
 
 // Returns whether the new name in the edited record is another person's, not just corrected.
-// isKnownInClub: the club has another runner with this name.
-bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub = false);
+// isNewNameInClub: the club has another runner with this name.
+bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub = false);
 
 class TFormerRunners {
 public:

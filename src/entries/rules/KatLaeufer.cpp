@@ -10,7 +10,8 @@
 #include "tables/dataset/RecordReader.h"
 
 TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
-                                  const std::function<bool(int)>& teams, const TDataSet* edited) {
+                                  const std::function<bool(int)>& isAdjustedTeam,
+                                  const TDataSet* edited) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     std::set<int> xtraLegs;
     for (int leg = 1; leg <= anzL; ++leg) {
@@ -19,7 +20,7 @@ TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
     const auto isDeleted = [&](int team, int lNr) {
         const auto [leg, xtraNr] = SplitLNr(lNr);
         const bool isKept = leg <= anzL && (xtraNr == 0 || xtraLegs.contains(leg));
-        return !isKept && teams(team);
+        return !isKept && isAdjustedTeam(team);
     };
     return LaeuferVerluste(wk, isDeleted, edited);
 }
@@ -87,10 +88,10 @@ bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int
 }
 
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
-                         const std::function<bool(int)>& teams) {
+                         const std::function<bool(int)>& isMovedTeam) {
     const TWKSnapshot stand = ReadWKSnapshot(wk, katNrVon);
     const auto count = std::ranges::count_if(stand.Race.Teams, [&](const auto& entry) {
-        return teams(entry.first) && WouldRunOtherBahnInKat(stand, entry.second, katNrNach);
+        return isMovedTeam(entry.first) && WouldRunOtherBahnInKat(stand, entry.second, katNrNach);
     });
     if (count == 0) return {};
     return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "

@@ -11,7 +11,7 @@
 // Counts the data of the runners whom TStaffelTables::AdjustTeamToKat would delete. katDB's class
 // and the runner `edited` may be unsaved.
 TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
-                                  const std::function<bool(int team)>& teams,
+                                  const std::function<bool(int team)>& isAdjustedTeam,
                                   const TDataSet* edited = nullptr);
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
@@ -30,7 +30,7 @@ bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int
 // Returns a warning, or an empty text if the maps printed for these teams are valid in the new
 // class.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
-                         const std::function<bool(int team)>& teams);
+                         const std::function<bool(int team)>& isMovedTeam);
 
 std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr);
 std::function<bool(int team)> TeamFilterForKat(const TKarteiTable& teilnDB, int katNr);

@@ -116,11 +116,12 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Returns the IdNr of `runner`. Tries `first`, which is mostly right, before it searches the list.
+// Returns the IdNr of `runner`. Tries `likelyIdNr`, which is mostly right, before it searches the
+// list.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
-                                             int first) {
-    const auto same = runners.find(first);
-    if (same != runners.end() && same->second == runner) return first;
+                                             int likelyIdNr) {
+    const auto same = runners.find(likelyIdNr);
+    if (same != runners.end() && same->second == runner) return likelyIdNr;
     const auto other = std::ranges::find(runners, runner, &TRunners::value_type::second);
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }

@@ -57,7 +57,8 @@ private:
         bool operator==(const TRunner&) const = default;
     };
     using TRunners = std::map<int, TRunner>; // by their IdNr
-    static std::optional<int> FindIdNrOf(const TRunner& runner, const TRunners& runners, int first);
+    static std::optional<int> FindIdNrOf(const TRunner& runner, const TRunners& runners,
+                                         int likelyIdNr);
     std::optional<int> FindFormerIdNr(const TRunners& former, TGridRecord row) const;
     bool IsLegChosenExplicitly(TGridRecord row) const;
     void RefreshAuswahlRows();

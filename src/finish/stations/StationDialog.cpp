@@ -49,9 +49,9 @@ static bool WriteCard(TKarteiTable& log, const TBaseControlCard& card, QString& 
 }
 
 void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTable& chipLogDB,
-                      const std::vector<TBaseControlCard>& cards, int unusable) {
+                      const std::vector<TBaseControlCard>& cards, int unusableCount) {
     const int count = static_cast<int>(cards.size());
-    SendMsg(dialog.Owner(), TStationCardsMsg(unusable, count));
+    SendMsg(dialog.Owner(), TStationCardsMsg(unusableCount, count));
     bar.StopAnimation();
     bar.setRange(0, std::max(1, 2 * count));
     int stored = 0;
@@ -67,7 +67,7 @@ void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTa
     }
 
     QString status = CountText("Anzahl verarbeitete Chips", stored);
-    if (const int faulty = unusable + count - stored; faulty > 0) {
+    if (const int faulty = unusableCount + count - stored; faulty > 0) {
         status += " / " + MLText("Fehlerhafte Chips:") + ' ' + QString::number(faulty);
     }
     bar.SetStatusText(status);

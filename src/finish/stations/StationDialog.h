@@ -36,7 +36,7 @@ void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& 
 QString CountText(const QString& text, int count); // "Lese: 12"; translates `text`
 
 // Writes the cards of a memory to the chip log, and reports the result to the dialog's owner.
-// Counts cards that are damaged or can't be written as faulty, and also the memory's `unusable`
-// entries without a card. `chipLogDB` may be closed. Processes events.
+// Counts cards that are damaged or can't be written as faulty, and also the memory's
+// `unusableCount` entries without a card. `chipLogDB` may be closed. Processes events.
 void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTable& chipLogDB,
-                      const std::vector<TBaseControlCard>& cards, int unusable);
+                      const std::vector<TBaseControlCard>& cards, int unusableCount);

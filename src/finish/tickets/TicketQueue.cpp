@@ -142,11 +142,11 @@ void TTicketQueue::fld_SchnellwModusClick() {
 }
 
 // Saves the settings, since the output reads the layout from its file.
-bool TTicketQueue::ConfirmPrinterAndSheet(const QString& button) {
+bool TTicketQueue::ConfirmPrinterAndSheet(const QString& okText) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(&form_, layout));
-    dialog->btn_OK->setText(MLText(button));
+    dialog->btn_OK->setText(MLText(okText));
     if (!ConfirmOutput(*dialog.get(), form_.miLabel, true)) return false;
     if (!layout.SavePrinterSettings()) {
         throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
@@ -195,18 +195,18 @@ void TTicketQueue::Print() {
     if (!SchnellwListe.isEmpty()) PrintSheets(false);
 }
 
-bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
+bool TTicketQueue::PrintSheets(bool isAutomatic) {
     if (isPrinting_) return true; // the running call prints these tickets too
     const QScopedValueRollback printing(isPrinting_, true);
     const QScopedValueRollback doing(form_.IsDoingLabels, true);
-    const bool withDialog = !onlyFullSheets && form_.ShowLabelPrintDialog;
+    const bool withDialog = !isAutomatic && form_.ShowLabelPrintDialog;
     std::optional<TAutomaticPrintFiles> files;
-    if (onlyFullSheets) files.emplace();
+    if (isAutomatic) files.emplace();
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmPrinterAndSheet("Drucken")) return;
         form_.OpenTables();
         RefreshTickets();
-        while (onlyFullSheets ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())
+        while (isAutomatic ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())
             PrintOrPrepareSheet();
     });
     if (!retryTimer_.isActive()) StartSendingSheet();

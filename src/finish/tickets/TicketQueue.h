@@ -74,12 +74,12 @@ private:
     void RefreshTickets();
     void ShowCount();
     void fld_SchnellwModusClick();
-    bool ConfirmPrinterAndSheet(const QString& button);
+    bool ConfirmPrinterAndSheet(const QString& okText);
     void SetupSchnellwAuto();
     void SetSchnellwAutoText(bool isSetUp);
     int TicketsPerSheet() const;
     bool IsAutomaticSheetDue() const;
-    bool PrintSheets(bool onlyFullSheets);
+    bool PrintSheets(bool isAutomatic);
     void PrintOrPrepareSheet();
     void StartSendingSheet();
     void HandleSheetSent(const std::exception_ptr& error);

@@ -31,10 +31,10 @@ QColor GetCaptionColor() {
 
 namespace {
 
-QColor BlendTowards(const QColor& color, int percent, int target) {
+QColor BlendTowards(const QColor& color, int percent, int targetLevel) {
     percent = std::clamp(percent, 0, 100);
     const auto channel = [&](int value) {
-        return value + static_cast<int>(std::lround((target - value) * percent / 100.0));
+        return value + static_cast<int>(std::lround((targetLevel - value) * percent / 100.0));
     };
     return QColor(channel(color.red()), channel(color.green()), channel(color.blue()),
                   color.alpha());

@@ -214,8 +214,9 @@ public:
     void DiscardEditorInput();
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
-    // If `hold` is true, typing only causes beeps until the user chooses a cell (GridTypingHold.h).
-    void SetTypingBlocked(bool hold = true);
+    // If `blocked` is true, typing only causes beeps until the user chooses a cell
+    // (GridTypingHold.h).
+    void SetTypingBlocked(bool blocked = true);
     bool IsTypingBlocked() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
     // If this view shows detail records: the view with their master record. While typing is blocked

@@ -371,8 +371,8 @@ bool TZNGridView::CommitAndCloseEditor() {
     return true;
 }
 
-void TZNGridView::SetTypingBlocked(bool hold) {
-    hold ? table_->TypingHold.Begin() : table_->TypingHold.End();
+void TZNGridView::SetTypingBlocked(bool blocked) {
+    blocked ? table_->TypingHold.Begin() : table_->TypingHold.End();
 }
 
 bool TZNGridView::IsTypingBlocked() const {

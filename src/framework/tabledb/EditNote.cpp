@@ -21,9 +21,9 @@ QString EditNotePrefix(TKarteiTable& table) {
 }
 
 // Returns the newest notes first.
-QFileInfoList FindEditNotes(const QString& verz, const QString& start) {
+QFileInfoList FindEditNotes(const QString& verz, const QString& namePrefix) {
     if (!IsFolder(verz)) return {}; // tables in memory have no folder
-    return QDir(verz).entryInfoList({start + '*' + Suffix}, QDir::Files, QDir::Time);
+    return QDir(verz).entryInfoList({namePrefix + '*' + Suffix}, QDir::Files, QDir::Time);
 }
 
 } // namespace

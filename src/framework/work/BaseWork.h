@@ -283,7 +283,7 @@ private:
     TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsEditingRecord() const;                     // in any attached table
-    void SetGridTypingBlocked(bool hold);
+    void SetGridTypingBlocked(bool blocked);
     // Calls FocusAfterCheck() even if `check` throws.
     void RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;     // the record being saved is a new one

@@ -157,9 +157,9 @@ bool TBaseWorkForm::CheckGeaendert() {
     return false;
 }
 
-void TBaseWorkForm::SetGridTypingBlocked(bool hold) {
+void TBaseWorkForm::SetGridTypingBlocked(bool blocked) {
     if (detailView_) detailView_->SetTypingBlocked(false);
-    if (TZNGridView* const view = WorkGrid->ActiveView()) view->SetTypingBlocked(hold);
+    if (TZNGridView* const view = WorkGrid->ActiveView()) view->SetTypingBlocked(blocked);
 }
 
 // If the user has changed something since he agreed to close, asks him again.

@@ -184,7 +184,7 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
     }
 }
 
-// Removes the punches of a card and adds them to removedPunches:
+// Removes the punches of a card and adds them to deletedPunches:
 //
 // - punches of the runner who ran with the card, and the finish time that he got from them
 // - punches of runners who were entered with this card but have another one now
@@ -193,7 +193,7 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
 // If card.ChipNr is 0, uses the number of the card with which the runner was entered. A teammate
 // may have run with that card, but its punches were stored for this runner.
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
-                                                std::vector<TOnlineStempelRec>& removedPunches) {
+                                                std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
     if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
@@ -218,7 +218,7 @@ void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
             spPunchDB_.Next();
             continue;
         }
-        TOnlineStempelRec& punch = removedPunches.emplace_back();
+        TOnlineStempelRec& punch = deletedPunches.emplace_back();
         punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
         punch.ChipNr = chipNr;

@@ -104,7 +104,7 @@ private:
     void StoreUnassigned(const TOnlineStempelRec& punch);
     void UnassignRowOfOtherCard(TPunch& punch);
     void DeletePunchesAndFinishOfCard(const TListedCard& card,
-                                      std::vector<TOnlineStempelRec>& removedPunches);
+                                      std::vector<TOnlineStempelRec>& deletedPunches);
     bool LocateRunnerByChip(int& chipNr);
     void AddStartFlags(TPunchResult& result);
     struct TRun;

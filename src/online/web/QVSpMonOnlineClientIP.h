@@ -61,7 +61,7 @@ private:
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
     void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
-    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitText);
+    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitSuffix);
     QString UnitSuffix() const;
     void EndCycle();
     void WriteWebCfg();

@@ -122,8 +122,8 @@ void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
     WriteMsgLogLine(failure_);
 }
 
-void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock, const QString& unitText) {
-    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitText);
+void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock, const QString& unitSuffix) {
+    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitSuffix);
 }
 
 // --- Answers ---

@@ -89,13 +89,13 @@ QTime ParseWebTime(const QString& text) {
 
 // --- Answers ---
 
-QStringList SplitAnswerLines(const QString& text, QChar delimiter) {
+QStringList SplitAnswerLines(const QString& text, QChar expectedDelimiter) {
     static const QRegularExpression lineEnd("[\r\n]");
     QStringList lines = text.split(lineEnd);
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
     const QString first = lines.value(0).trimmed();
     const bool isOther =
-        first.startsWith('<') || first.startsWith('{') || !first.contains(delimiter);
+        first.startsWith('<') || first.startsWith('{') || !first.contains(expectedDelimiter);
     if (!first.isEmpty() && isOther) {
         throw EError(MLText("Die Antwort ist nicht lesbar.").toStdString());
     }

@@ -87,7 +87,7 @@ QTime ParseWebTime(const QString& text);
 
 // Returns the lines that aren't empty. Throws if the text isn't a list, but for example the login
 // page of a network.
-QStringList SplitAnswerLines(const QString& text, QChar delimiter);
+QStringList SplitAnswerLines(const QString& text, QChar expectedDelimiter);
 QStringList SplitAnswerFields(const QString& line, QChar delimiter); // trimmed
 // Returns std::nullopt if a number or the time is invalid.
 std::optional<TWebPunch> ParseWebPunch(const QString& code, const QString& card,

@@ -68,8 +68,8 @@ bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
     return done;
 }
 
-bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show) {
-    if (!show) return true;
+bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool showDialog) {
+    if (!showDialog) return true;
     CopyFormIcon(item, &dialog);
     return dialog.ShowModal() == mrOk;
 }

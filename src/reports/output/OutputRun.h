@@ -31,13 +31,14 @@ TReportHead GetReportHead(const TBaseReportForm& report);
 bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output);
 
-// Returns whether the user has confirmed the dialog, or true without a dialog if `show` is false.
-bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show);
+// Returns whether the user has confirmed the dialog, or true without a dialog if `showDialog` is
+// false.
+bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool showDialog);
 
 // Creates the dialog only if it is shown, because automatic reports call this every few seconds.
 template <class Dialog, class... Args>
-bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Args&&... args) {
-    if (!show) return true;
+bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool showDialog, Args&&... args) {
+    if (!showDialog) return true;
     const TFormPtr dialog(CreateForm<Dialog>(&report, std::forward<Args>(args)...));
     return ConfirmOutput(*dialog.get(), item, true);
 }

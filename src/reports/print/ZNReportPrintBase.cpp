@@ -130,18 +130,18 @@ int TZNReportPrintBase::GetLineHeight(int zTyp) const {
 
 // --- Page breaks ---
 
-int TZNReportPrintBase::HeightWithFollowing(int following) const {
-    const int end = std::min<int>(aktZeile + following + 1, std::ssize(Zeilen));
+int TZNReportPrintBase::HeightWithFollowing(int followingLines) const {
+    const int end = std::min<int>(aktZeile + followingLines + 1, std::ssize(Zeilen));
     int height = 0;
     for (int i = aktZeile; i < end; ++i) height += GetLineHeight(Zeilen[i].zTyp);
     return height;
 }
 
-bool TZNReportPrintBase::FitsOnPage(int following) const {
-    return aktPosY + HeightWithFollowing(following) <= prORand + DruckHoehe;
+bool TZNReportPrintBase::FitsOnPage(int followingLines) const {
+    return aktPosY + HeightWithFollowing(followingLines) <= prORand + DruckHoehe;
 }
 
-bool TZNReportPrintBase::FitsOnNewPage(int following) const {
+bool TZNReportPrintBase::FitsOnNewPage(int followingLines) const {
     int first = aktZeile;
     while (first < std::ssize(Zeilen) && IsPageControl(Zeilen[first].zTyp)) ++first;
     const bool beginsGroup = first < std::ssize(Zeilen) && Zeilen[first].zTyp == ztHeader;
@@ -150,7 +150,7 @@ bool TZNReportPrintBase::FitsOnNewPage(int following) const {
         y += GetLineHeight(ztHeader) + GetLineHeight(ztLeer);
         for (const TReportZeile* zeile : SubHeaders) y += GetLineHeight(zeile->zTyp);
     }
-    return y + HeightWithFollowing(following) <= prORand + DruckHoehe;
+    return y + HeightWithFollowing(followingLines) <= prORand + DruckHoehe;
 }
 
 bool TZNReportPrintBase::NeedsNewPage() const {

@@ -50,10 +50,10 @@ private:
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;
-    // Height of the current line and the `following` next ones.
-    int HeightWithFollowing(int following) const;
-    bool FitsOnPage(int following) const;
-    bool FitsOnNewPage(int following) const;
+    // Height of the current line and the `followingLines` next ones.
+    int HeightWithFollowing(int followingLines) const;
+    bool FitsOnPage(int followingLines) const;
+    bool FitsOnNewPage(int followingLines) const;
     bool NeedsNewPage() const;
     void SkipBreakLines();
     void StartPage();

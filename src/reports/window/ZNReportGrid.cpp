@@ -217,9 +217,9 @@ void TZNReportGrid::SetHintTextStyle(const QColor& color, bool italic) {
     fld_Text->setPalette(colors);
 }
 
-void TZNReportGrid::ShowLinesOrText(bool show) {
-    fld_Text->setVisible(!show);
-    view_->setVisible(show);
+void TZNReportGrid::ShowLinesOrText(bool showLines) {
+    fld_Text->setVisible(!showLines);
+    view_->setVisible(showLines);
 }
 
 void TZNReportGrid::FocusView() {

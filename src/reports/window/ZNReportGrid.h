@@ -33,7 +33,7 @@ protected:
 private:
     class THeader;
     class TView;
-    void ShowLinesOrText(bool show);
+    void ShowLinesOrText(bool showLines);
 
     THeader* header_;
     TView* view_;

@@ -156,7 +156,7 @@ TRaceScope TQVSpDisplayForm::ScopeToRead(int katNr) const {
 
 void TQVSpDisplayForm::Rebuild() {
     const int katNr = RefreshKatChoice();
-    const std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
+    const std::vector<TRaceControl> controls = Tables.ReadControlsWithoutZiel(katNr, ChosenLNr());
     Race = Tables.Read(ScopeToRead(katNr));
     standings_ = {Race,          katNr,    ChosenLNr(),
                   ChosenPoint(), controls, fld_NotstartAmEnde->isChecked()};

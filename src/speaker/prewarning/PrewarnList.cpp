@@ -56,8 +56,10 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
 
 // Returns the key of a punch's row. For a runner's first finish, computes it from his IdNr, because
 // the finish may be recorded before the punch arrives.
-int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
-    const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
+int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner,
+                   std::set<int>& seenFinishers) {
+    const bool isFirst =
+        runner && punch.IsAt(ZielCodeNr) && seenFinishers.insert(runner->IdNr).second;
     return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;
 }
 

@@ -133,7 +133,7 @@ std::vector<TRaceControl> TRaceTables::ReadControls() {
     return controls;
 }
 
-std::vector<TRaceControl> TRaceTables::ReadControls(int katNr, int lNr) {
+std::vector<TRaceControl> TRaceTables::ReadControlsWithoutZiel(int katNr, int lNr) {
     std::vector<TRaceControl> controls = ReadControls();
     std::erase_if(controls, [&](const TRaceControl& control) {
         return control.KatNr != katNr || control.LNr != lNr || control.CodeNr == ZielCodeNr;

@@ -24,7 +24,7 @@ public:
     void Update(TRace& race, const TRaceScope& scope);
     TRaceKats ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
-    std::vector<TRaceControl> ReadControls(int katNr, int lNr); // without the finish
+    std::vector<TRaceControl> ReadControlsWithoutZiel(int katNr, int lNr);
     TTeilnStListe ReadRunnerOrder(int stIdNr);
     bool HasTeamWithoutAK();
 

@@ -183,7 +183,7 @@ int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
 
 void TQVSpSpeakerForm::Rebuild() {
     const int katNr = RefreshKatChoice();
-    std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
+    std::vector<TRaceControl> controls = Tables.ReadControlsWithoutZiel(katNr, ChosenLNr());
     Race = Tables.Read(ScopeToRead(katNr));
     controls_ = std::move(controls);
     standings_ = {Race, katNr, ChosenLNr(), controls_, fld_NotstartAmEnde->isChecked()};

@@ -403,8 +403,8 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int
     if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
 }
 
-int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int replaced) {
-    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), replaced) : edit.Wert();
+int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int formerZeit) {
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), formerZeit) : edit.Wert();
 }
 
 int TTimeBoardForm::CountTeamsAffectedByInput() {

@@ -121,7 +121,7 @@ protected:
     // The user's answer to the question whether later starts move by the same time.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // Returns the time in the edit. A time of day gets the day of the time that it replaces.
-    static int TypedZeit(const TZNWKZeitEdit& edit, int replaced);
+    static int TypedZeit(const TZNWKZeitEdit& edit, int formerZeit);
 
     int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel

@@ -61,9 +61,10 @@ static void StoreStart(TTableCursor& teams, const TRestartTeam& team, int lNr, i
 }
 
 // Returns the team's start after the restart has moved from `from` to `to`, where Zeit::Keine means
-// no restart. isOver: any team has finished the leg.
-static int StartAfterMove(const TRestartTeam& team, int from, int to, bool isOver) {
-    if (to >= Zeit::Keine) return isOver && team.HasStart() ? team.Start : team.Handover;
+// no restart. hasAnyTeamFinished: any team has finished the leg.
+static int StartAfterMove(const TRestartTeam& team, int from, int to, bool hasAnyTeamFinished) {
+    if (to >= Zeit::Keine)
+        return hasAnyTeamFinished && team.HasStart() ? team.Start : team.Handover;
     if (from >= Zeit::Keine) {
         return team.HasStart() || team.HasRunBefore(to) ? team.Start : Zeit::Keine;
     }

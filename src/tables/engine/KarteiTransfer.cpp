@@ -13,13 +13,13 @@ using namespace kartei;
 namespace {
 
 std::vector<int> FieldPositions(const TKarteiCursor& cursor, const QStringList& names,
-                                bool skipUnknown) {
+                                bool zeroIfUnknown) {
     std::vector<int> fields;
     for (int i = 1; names.isEmpty() && i <= cursor.FieldCount(); ++i) {
         if (!cursor.GetFieldDefinitionByPos(i).Hidden) fields.push_back(i);
     }
     for (const QString& name : names) {
-        const bool skips = skipUnknown && !cursor.FieldExists(ToAnsi(name));
+        const bool skips = zeroIfUnknown && !cursor.FieldExists(ToAnsi(name));
         fields.push_back(skips ? 0 : cursor.GetFieldPos(ToAnsi(name)));
     }
     return fields;

@@ -85,8 +85,8 @@ int TMemStore::CompareKeys(const TKey& a, const TKey& b) const {
 }
 
 // Equal records keep the order in which they were added.
-bool TMemStore::IsBefore(TRowNo row, const TKey& key, TRowNo otherRow) {
-    const int order = CompareKeys(KeyOfRow(row), key);
+bool TMemStore::IsBefore(TRowNo row, const TKey& otherKey, TRowNo otherRow) {
+    const int order = CompareKeys(KeyOfRow(row), otherKey);
     return order < 0 || (order == 0 && row < otherRow);
 }
 

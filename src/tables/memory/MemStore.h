@@ -72,7 +72,7 @@ private:
     TKey MakePartialKey(const QVariantList& values) const;
     // Compares only as many parts as both keys have.
     int CompareKeys(const TKey& a, const TKey& b) const;
-    bool IsBefore(TRowNo row, const TKey& key, TRowNo otherRow);
+    bool IsBefore(TRowNo row, const TKey& otherKey, TRowNo otherRow);
 
     void EnsureOrder(); // brings order_ up to date
     void UpdateRange();

@@ -38,8 +38,8 @@ std::vector<THolderRecord> FindHolders(TDataSet& teilnStDB, int chipNr, const ch
 } // namespace
 
 void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
-                       const std::function<void()>& atHolder, const char* field) {
-    for (const THolderRecord& holder : FindHolders(teilnStDB, chipNr, field)) {
+                       const std::function<void()>& atHolder, const char* chipNrField) {
+    for (const THolderRecord& holder : FindHolders(teilnStDB, chipNr, chipNrField)) {
         if (!teilnDB.Locate(Teiln::IdNr, holder.Team)) continue;
         const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
         if (katNr == ReserveKatNr || !katDB.Locate(Kat::KatNr, katNr)) continue;

@@ -11,7 +11,9 @@
 // Punch.
 TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
-// Calls `atHolder` for each runner whose `field` is `chipNr`, sorted by leg and then by entry. The
-// runner, the team and the class are then the current records. Leaves out the reserve class.
+// Calls `atHolder` for each runner whose `chipNrField` is `chipNr`, sorted by leg and then by
+// entry. The runner, the team and the class are then the current records. Leaves out the reserve
+// class.
 void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
-                       const std::function<void()>& atHolder, const char* field = TeilnSt::ChipNr);
+                       const std::function<void()>& atHolder,
+                       const char* chipNrField = TeilnSt::ChipNr);

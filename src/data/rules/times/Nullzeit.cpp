@@ -57,14 +57,14 @@ std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
 
 // Shifts the times in the records of extra runners: their own finishes, and the starts of their
 // legs.
-void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers,
+void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handoverLegs,
                              int shift) {
     runners.SetRange({team}, {team});
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const auto [leg, xtraNr] = SplitLNr(runners.FieldByName(TeilnSt::LNr).AsInteger());
         if (xtraNr == 0) continue;
         EditAndShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
-        if (std::ranges::count(handovers, leg) > 0)
+        if (std::ranges::count(handoverLegs, leg) > 0)
             EditAndShiftTime(runners.FieldByName(TeilnSt::Start), shift);
         runners.FinishEditing();
     }

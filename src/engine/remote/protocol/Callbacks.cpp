@@ -12,8 +12,8 @@ std::optional<TKarteiUnpacker> Send(const TKarteiCallbackSender& send, TKarteiCa
     return send(type, [&](TKarteiPacker& out) { out.Pack(values...); });
 }
 
-bool AnswerOrDefault(bool unanswered, std::optional<TKarteiUnpacker> answer) {
-    return answer ? answer->Get<bool>() : unanswered;
+bool AnswerOrDefault(bool defaultAnswer, std::optional<TKarteiUnpacker> answer) {
+    return answer ? answer->Get<bool>() : defaultAnswer;
 }
 
 template <class THandler, class... T>

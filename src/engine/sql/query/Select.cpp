@@ -118,9 +118,9 @@ bool TKarteiSelect::Execute() {
     return isComplete;
 }
 
-void TKarteiSelect::ApplyWhereAsFilter(bool optimizedOnly) const {
+void TKarteiSelect::ApplyWhereAsFilter(bool planSaysOptimizedOnly) const {
     const TKarteiJoinTree tree(FSources);
-    TKarteiWhereConditions(FSources, tree).ApplyAsFilter(optimizedOnly);
+    TKarteiWhereConditions(FSources, tree).ApplyAsFilter(planSaysOptimizedOnly);
 }
 
 void TKarteiSelect::SortAndFilterLiveResult() {

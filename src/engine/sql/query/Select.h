@@ -35,7 +35,7 @@ private:
     void SortAndFilterLiveResult();
     bool FillResultTable();
     void GenerateRows(TKarteiQueryProgress& progress);
-    void ApplyWhereAsFilter(bool optimizedOnly) const;
+    void ApplyWhereAsFilter(bool planSaysOptimizedOnly) const;
 
     void AddLiveResultPlan() const;
     void AddCannedResultPlan() const;

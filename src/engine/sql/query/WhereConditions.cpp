@@ -47,8 +47,8 @@ void TKarteiWhereConditions::AddWherePlanHeader(bool optimizedOnly) const {
     AddPlanNotes(plan, *CombineConditions(all));
 }
 
-void TKarteiWhereConditions::ApplyAsFilter(bool optimizedOnly) {
-    AddWherePlanHeader(optimizedOnly);
+void TKarteiWhereConditions::ApplyAsFilter(bool planSaysOptimizedOnly) {
+    AddWherePlanHeader(planSaysOptimizedOnly);
     for (TCondition& condition : FConditions) FilterIfCheap(condition);
 }
 

@@ -15,7 +15,7 @@ public:
     TKarteiWhereConditions(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
     // For a query on one table: makes its cursor show only the rows of the result.
-    void ApplyAsFilter(bool optimizedOnly);
+    void ApplyAsFilter(bool planSaysOptimizedOnly);
     // First call this with `optimizedOnly`, which applies only conditions that indexes support, so
     // that the joins can be ordered by the number of remaining records. Then call it for the other
     // conditions.

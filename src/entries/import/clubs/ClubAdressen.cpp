@@ -67,12 +67,12 @@ bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const T
 
 } // namespace
 
-void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
+void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll) {
-    if (IsAdresseEmpty(line, first)) return;
+    if (IsAdresseEmpty(line, firstField)) return;
     TDataSet& owner = link.DataSet();
     const QString failure = CatchRejection("Adresse wurde nicht importiert", [&] {
-        if (!InsertOrUpdateAdresse(adressDB, link.Value(), line, first)) {
+        if (!InsertOrUpdateAdresse(adressDB, link.Value(), line, firstField)) {
             ++counts.Updates;
             return;
         }
@@ -128,12 +128,12 @@ private:
 
 } // namespace
 
-void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
+void ImportClubAdressen(const TImportLine& line, int firstField, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts,
                         IImportProtokoll& protokoll) {
     TAdressSlots places(clubDB, adressDB);
     for (int number = 1; number <= AdressenPerClub; ++number) {
-        const int field = first + (number - 1) * AdressFieldCount;
+        const int field = firstField + (number - 1) * AdressFieldCount;
         if (IsAdresseEmpty(line, field)) continue;
         const int place = line.IsFromOwnExport()
                               ? number

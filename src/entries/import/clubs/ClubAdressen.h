@@ -7,16 +7,16 @@
 constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
-// Stores the address that begins at the field `first`, unless it is empty. `link` is the field with
-// the address number of its owner, a club or runner. If the address can't be stored, the owner is
-// still imported.
-void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
+// Stores the address that begins at the field `firstField`, unless it is empty. `link` is the field
+// with the address number of its owner, a club or runner. If the address can't be stored, the owner
+// is still imported.
+void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
 // Stores the three addresses of clubDB's current club. In files of this program, each address has a
 // fixed position. In others, finds an address by the person's name, and never replaces another
 // person's.
-void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
+void ImportClubAdressen(const TImportLine& line, int firstField, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 
 QVariantList ClubAdressIdNrs(TDataSet& clubDB);

@@ -33,8 +33,8 @@ QStringList ClubTextsOf(const TDataSet& clubDB) {
 
 // --- A line ---
 
-QString TClubLineImport::ClubKeyOf(const TImportLine& line, int first) {
-    return NameKey(line.Texts(first, 3).join(';'));
+QString TClubLineImport::ClubKeyOf(const TImportLine& line, int firstField) {
+    return NameKey(line.Texts(firstField, 3).join(';'));
 }
 
 // Returns the line with only the fields that differ from `former`. A changed address keeps all its
@@ -63,10 +63,10 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     return true;
 }
 
-bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
-    const int lineClubNr = aktClubNr = line.Int(first);
+bool TClubLineImport::ImportClubFields(const TImportLine& line, int firstField) {
+    const int lineClubNr = aktClubNr = line.Int(firstField);
     for (int i = 0; i < ClubFields.size(); ++i) {
-        clubTexts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+        clubTexts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(firstField + 1 + i));
     }
     if (aktClubNr <= 0 && !HasName()) {
         aktClubNr = -1;
@@ -74,21 +74,22 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     }
     const QString refusal =
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
-    const auto found = FormerClubs.constFind(ClubKeyOf(line, first));
+    const auto found = FormerClubs.constFind(ClubKeyOf(line, firstField));
     const TFormerClub* const former = found == FormerClubs.constEnd() ? nullptr : &*found;
     const QString failure = CatchRejection(refusal, [&] {
         match_ = MatchClubAndSetNr(lineClubNr, former);
         if (match_ == mtExisting && former) {
             const TImportLine news = line.ChangesSince(former->Line);
             for (int i = 0; i < clubTexts_.size(); ++i) {
-                if (news.Text(first + 1 + i).isEmpty()) clubTexts_[i].clear();
+                if (news.Text(firstField + 1 + i).isEmpty()) clubTexts_[i].clear();
             }
         }
-        if (match_ == mtExisting) MergeStoredTexts(line, first);
+        if (match_ == mtExisting) MergeStoredTexts(line, firstField);
         CompleteAndCheckClubName(match_);
         StoreClub(match_, lineClubNr);
         for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
-            TCutTexts::ReportIfCut(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+            TCutTexts::ReportIfCut(clubDB_.FieldByName(ClubFields[i]),
+                                   line.Text(firstField + 1 + i));
         }
     });
     if (failure.isEmpty()) return true;
@@ -150,14 +151,14 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
 
 // Uses the stored texts that the line lacks, and the stored Ort and Abk if another program has
 // written the club's whole name into Ort ("OLG Altdorf").
-void TClubLineImport::MergeStoredTexts(const TImportLine& line, int first) {
+void TClubLineImport::MergeStoredTexts(const TImportLine& line, int firstField) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);
     if (aktClubNr == VakantClubNr) { // its name may be in another language
         for (int i = 0; i < clubTexts_.size(); ++i) clubTexts_[i] = stored[i];
         return;
     }
-    const bool isOwn = line.IsFromOwnExport() && line.Int(first) == aktClubNr;
+    const bool isOwn = line.IsFromOwnExport() && line.Int(firstField) == aktClubNr;
     const bool isSameName = !isOwn && IsSpellingVariant(FormatClubAbkOrt(Ort(), Abk()),
                                                         FormatClubAbkOrt(stored[1], stored[0]));
     const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
@@ -166,7 +167,7 @@ void TClubLineImport::MergeStoredTexts(const TImportLine& line, int first) {
         Ort() = stored[1];
     }
     for (int i = 0; i < clubTexts_.size(); ++i) {
-        const bool isStated = isOwn ? line.IsStated(first + 1 + i) : !clubTexts_[i].isEmpty();
+        const bool isStated = isOwn ? line.IsStated(firstField + 1 + i) : !clubTexts_[i].isEmpty();
         if (!isStated) clubTexts_[i] = stored[i];
     }
 }

@@ -31,7 +31,7 @@ public:
         TImportLine Line{QString()};
     };
     QHash<QString, TFormerClub> FormerClubs;                      // by ClubKeyOf
-    static QString ClubKeyOf(const TImportLine& line, int first); // key from number and names
+    static QString ClubKeyOf(const TImportLine& line, int firstField); // key from number and names
 
     // Reserves a number that the file assigns, so that no club without a number gets it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
@@ -39,9 +39,9 @@ public:
     // Returns false if the club was rejected, as the protocol reports. Accepts a line without a
     // club.
     bool ImportClubLine(const TImportLine& line);
-    // Like ImportClubLine(), but the club's number and texts begin at the field `first` of the
+    // Like ImportClubLine(), but the club's number and texts begin at the field `firstField` of the
     // line.
-    bool ImportClubFields(const TImportLine& line, int first);
+    bool ImportClubFields(const TImportLine& line, int firstField);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 
     int aktClubNr = -1; // of the last line; -1 if it names no club
@@ -58,7 +58,7 @@ private:
     TMatch MatchClubAndSetNr(int lineClubNr, const TFormerClub* former);
     void LogKeptClubName();
     int ComputeClubNr(int lineClubNr, bool isInArchiv);
-    void MergeStoredTexts(const TImportLine& line, int first);
+    void MergeStoredTexts(const TImportLine& line, int firstField);
     void CompleteAndCheckClubName(TMatch match);
     [[noreturn]] void LogAndReject(const QString& reason);
     void StoreClub(TMatch match, int lineClubNr);

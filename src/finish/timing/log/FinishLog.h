@@ -214,7 +214,7 @@ private:
     const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
     // Stores the changes that `plan` returns, together with the finishes of their teams. Reports
     // new finishes by OnFinishGained, unless the caller sends them.
-    bool StoreChanges(const std::function<TChanges()>& plan, bool callerSends = false);
+    bool StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
     ApplyChangesToTeams(TChanges& changes); // returns rows that have lost the finish

@@ -102,7 +102,7 @@ std::optional<TLogRow> TFinishLog::FindSubstituteTime(const TLogRow& former,
 
 // Stores the changes that `plan` returns. Calls `plan` within the transaction, so that nobody else
 // can change the rows that it reads.
-bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool callerSends) {
+bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes) {
     TChanges changes;
     std::vector<TLogRow> cleared;
     const auto writeRows = [&] {
@@ -159,7 +159,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
             CacheAndReportRow(*change.After);
             const bool isToSend =
                 change.After->FCode == LogFehler::None && !(change.After->ChipCnt & LogFlag::Sent);
-            if (isToSend && (change.IsRecheck || !callerSends)) {
+            if (isToSend && (change.IsRecheck || !callerSendsFinishes)) {
                 Guarded([&] { OnFinishGained(change.After->IdNr); });
             }
         } else {

@@ -78,10 +78,10 @@ std::vector<IMLTexts::Text> TZNSpinEdit::MLTexts() {
              [this](const QString& text) { SetWordBesideNumber(text, isWordBehind_); }}};
 }
 
-void TZNSpinEdit::SetButtonsStacked(bool upDown) {
-    upDown_ = upDown;
-    LeftButton()->SetArrow(upDown ? adDown : adLeft);
-    RightButton()->SetArrow(upDown ? adUp : adRight);
+void TZNSpinEdit::SetButtonsStacked(bool stacked) {
+    upDown_ = stacked;
+    LeftButton()->SetArrow(stacked ? adDown : adLeft);
+    RightButton()->SetArrow(stacked ? adUp : adRight);
     AlignButtons();
 }
 

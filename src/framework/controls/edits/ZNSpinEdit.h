@@ -24,7 +24,7 @@ public:
     // Sets a word beside the number: "Strecke 3", "100 %". MLTranslateForm translates it.
     void SetWordBesideNumber(const QString& word, bool behind = false);
     // Shows both buttons at the right, one above the other, instead of one at each end.
-    void SetButtonsStacked(bool upDown);
+    void SetButtonsStacked(bool stacked);
 
     TEvent<> OnLeftButtonClick; // called after the step
     TEvent<> OnRightButtonClick;

@@ -16,8 +16,8 @@ constexpr int Handle = 5;
 constexpr int LeastNameSize = 50; // tenths of a point
 
 // Reduces the font if the field's name doesn't fit: it is often longer than the values.
-QFont ShrinkFontToFit(QFont font, const QString& name, double width) {
-    const double needed = QFontMetricsF(font).horizontalAdvance(name);
+QFont ShrinkFontToFit(QFont font, const QString& text, double width) {
+    const double needed = QFontMetricsF(font).horizontalAdvance(text);
     if (needed > width) {
         font.setPixelSize(std::max(LeastNameSize, int(font.pixelSize() * width / needed)));
     }
