@@ -1,4 +1,4 @@
-// Base of the importers for the course formats. Functions that fail reject the line or throw.
+// Base of the importers for the course formats.
 #pragma once
 
 #include "courses/import/BahnFindings.h"
@@ -46,8 +46,9 @@ public:
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call this after the last record. `previous` is the state before the import.
     //
-    // Runners refer to variants by number. If the file has renamed a leg's course, the new course
-    // gets the variant numbers of the previous one, and copies of the variants that it lacks.
+    // If the file has renamed a leg's course, it was added as a new one. Gives its variants the
+    // numbers that they have in the leg's previous course, since runners refer to these. Also
+    // copies the variants that only the previous course has.
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
     // Call it after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
     // removes it from the variant that isn't in the file, since distributions find variants by
@@ -68,16 +69,16 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // Like CatchRejection(), but if `work` fails, also cancels all edits, counts the failure in
-    // `counts` and writes it into the protocol.
+    // Calls `work`. If it fails, cancels all edits, counts the failure and writes it into the
+    // protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
     // --- Controls ---
 
-    // Stops at the first empty text, or after as many controls as a part can have.
+    // Stops at the first empty text, or after MaxTeilPosten controls.
     static QList<int> ParsePostenOrReject(const QStringList& codes);
-    // Stores the line's new controls. Reports the codes that don't fit into a part.
+    // Stores the controls that are new. Reports the codes after the first MaxTeilPosten.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
@@ -95,7 +96,7 @@ protected:
                          const TOptionalText& ziel); // the record must be in edit mode
     // Assigns the current course to legs of a class. If the file lists several courses for the
     // class without naming legs (areLegsStated is false), legs that have one of these courses keep
-    // it. The others get none until the user chooses.
+    // it, and the others get none.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();

@@ -67,8 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
 }
 
-// Gives the record's variants their numbers in the stored course, if runners have variants of it.
-// IOF XML 2.0.3 numbers variants by position, which changes if one is inserted.
+// Gives the record's variants the numbers that they have in the stored course, if runners already
+// have variants. IOF XML 2.0.3 numbers variants by position, so an inserted one changes the others.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -191,8 +191,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwnExport: this program has exported
-// the file, so "H21" is certain to mean all legs.
+// "H21|2" assigns the course to leg 2, "H21" to all legs. Other programs (isOwnExport is false)
+// also write "H21" if the class has several courses, see AssignTo().
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();

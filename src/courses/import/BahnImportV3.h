@@ -1,5 +1,5 @@
-// Imports courses from IOF XML 3.0, in the line format that XMLCondes.h writes. A course family
-// becomes a course in simple mode, its courses become the variants.
+// Imports courses from IOF XML 3.0, in the line format that XMLCondes.h writes. Each course family
+// is stored as one course in simple mode, with the family's courses as its variants.
 //
 //     ;number;name;family;km;climb;start;finish;31;32 …
 //     ##ci01##;family;class number;class name;leg;leg …
@@ -32,7 +32,7 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // Full names of course families, in upper case. The competition's tables shorten long names.
+    // Names of course families are complete here, and in upper case. Stored names may be shortened.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
     QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredTbNrs

@@ -16,26 +16,24 @@ public:
         int KatNr;
         TLaeuferKombis Laeufer;
     };
-    // Returns the teams sorted by start number. Leaves out teams that have none, and teams that
-    // only hold a runner's second card.
+    // Returns the teams by start number. Leaves out those without one, and those of ReserveKatNr.
     const QList<TStaffel>& All() const { return staffeln_; }
 
-    // These functions reject the line if the team, class or runner doesn't exist.
     TStaffel& StaffelOrReject(int startNr);
     TKatBahnen& KatOrReject(const TStaffel& staffel);
     static TLaeuferKombi& LaeuferOrReject(TStaffel& staffel, int lNr);
-    // Adds a place for a runner who isn't entered yet, with the leg's next map. Returns its LNr.
+    // Adds an empty place for an extra runner. Returns its LNr.
     int AppendXtraPlace(TStaffel& staffel, int leg);
 
-    // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
-    // and no map is printed for the place, stores it for the leg's first runner.
+    // Stores the combination for the runner at lNr, in all his records. If no map is printed for
+    // this place, stores it for the leg's first runner.
     //
-    // On a leg with extra runners, also stores it for those without a combination of their own.
-    // Exception: if the first runner has one of his own, an extra runner's combination isn't
-    // copied.
+    // If the leg may have extra runners, also stores it for all who have no combination of their
+    // own. Exception: an extra runner's combination isn't copied if the first runner has one of his
+    // own.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).
+    // Returns whether the runner has two records on his leg, as after a readout (Strecken.h).
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
         return duplicateRecords_.contains(runner.IdNr);
     }

@@ -3,7 +3,7 @@
 
 #include "imports/OLImportBaseDlg.h"
 
-// Further import options, stored in the import handler's ini file.
+// The options that only this import has.
 struct TBahnImportOptions {
     enum TFormat { CSV = 0, OCADTxt = 2, XML = 3 }; // stored values
 
@@ -13,7 +13,7 @@ struct TBahnImportOptions {
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
     // Whether to delete the old controls together with the courses. If the file lacks a control,
-    // the pairs of this control with spare controls are deleted too.
+    // its assigned spare controls are deleted too.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };

@@ -3,14 +3,13 @@
 
 #include "imports/OLImportBaseDlg.h"
 
-// Further import options, stored in the import handler's ini file.
+// The options that only this import has.
 struct TVerteilungImportOptions {
     void Read(const QString& iniFilename);
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // If true, the short format contains the imported names of variants in simple mode, not their
-    // numbers.
+    // For IsKurzFormat: whether the file has the variants' imported names instead of their numbers.
     bool UseImportiert = false;
 };
 

@@ -73,8 +73,8 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 QList<int> TVarianten::FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
-    // If the file and the stored course have only one variant each, these two match, since all
-    // runners of the course have them.
+    // A single variant in the file is the single stored one, since all runners of the course have
+    // it.
     const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [unused, name, posten] = varianten[i];

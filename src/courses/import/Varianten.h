@@ -1,5 +1,5 @@
-// Finds variants of courses in simple mode for imports. Caches them: if you change a variant in the
-// table, change it here too.
+// Finds stored variants of courses in simple mode, for imports. If you change a variant in the
+// table, also change it in Of(), which caches them.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -22,8 +22,8 @@ public:
 
     QList<TVariante>& Of(int bahnNr); // sorted by number
     // Returns for each variant of a file the number of the stored variant with the same name or
-    // controls, or 0 if there is none. If the name is only a number, half of the controls are
-    // enough. Each stored number is used only once, since runners refer to it.
+    // controls, or 0 if there is none. Names that are only numbers may be positions in the file:
+    // then half of the controls must be equal. No two variants get the same number.
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
@@ -42,6 +42,6 @@ private:
     std::map<int, QList<TVariante>> known_;
 };
 
-// Gives variants of a new course their numbers from the former course, since runners refer to them.
-// No class may use the new course yet.
+// Gives the variants of a new course the numbers that they have in the course that it replaces,
+// since runners refer to these. Call this before a class uses the new course.
 void CopyVarianteNumbers(int bahnNr, int formerBahnNr, const TKarteiTable& bahnTeilDB);

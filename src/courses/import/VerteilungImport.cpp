@@ -92,11 +92,10 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// Returns the LNrs of the leg's runners, in the order in which the file numbers them. If the file
-// has no number 1, the leg's first record was empty at the export, and comes first.
+// If the file has no runner with number 1, the leg's first place was empty at the export.
 //
-// Rejects the line if the file has a number 1, but a card of the leg was already read. The first
-// record then belongs to the runner whose result counts, and nobody knows who was number 1.
+// If it has one, but a card of the leg was read since, rejects the line: the readout has moved the
+// runner who counts to the first place, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -150,8 +149,8 @@ TKombi TVerteilungImport::FindKombiOrReject(const TStaffel& staffel, int leg, co
     return ParseKombiOrReject(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
-// Rejects the line if `family` is the name of another course than the leg's. Accepts an unknown
-// name, which may be a former name of the leg's course.
+// Rejects the line if `family` is the name of a stored course that the leg doesn't have. Accepts an
+// unknown name, since the leg's course may have been renamed.
 void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
     const auto hasFamilyName = [&](const TBahnDef& each) { return each.HasBez(bez); };
@@ -200,8 +199,8 @@ int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Returns whether all other variant names of the file still differ from `name` when truncated.
-// Otherwise a stored truncated name may belong to several variants.
+// Older versions stored only the beginning of a long name. Returns whether only one variant in the
+// file has the beginning of `name`.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

@@ -16,7 +16,7 @@ constexpr int Family = 18; // only from IOF XML 3.0
 constexpr int Posten = 20; // only in the program's own export: "S;31;32;Z"
 } // namespace VerteilungFeld
 
-// How the file writes a variant in simple mode. Normal courses always have letters.
+// How the file writes a variant of a course in simple mode. For forked courses it has letters.
 enum TKombiFormat {
     kfNumber, // "#2" or "2"
     kfName,   // the variant's imported name
@@ -38,10 +38,11 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // start number and leg
-    // Returns the LNr of the runner who has the number `order` on the leg. This program's exports
-    // number all places of the leg; IOF XML numbers the runners first, then the empty places.
+    // Returns the LNr of the leg's runner who has the number `order` in the file. This program's
+    // CSV files also number empty places; IOF XML numbers these last.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
-    // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
+    // Returns the LNrs of the leg's runners in the order in which IOF XML numbers them. Rejects the
+    // line if this order is unknown.
     QList<int> ComputeLNrOrderOrReject(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});

@@ -113,7 +113,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
                             if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
                         }};
     }
-    // Discards the parts read from the course's variations, which only repeat the sections.
+    // If the file lists a course by variations and by sections, uses only the sections.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
     return ReadCommonCourseChild(tag);
 }

@@ -1,8 +1,9 @@
 // Converts the courses of IOF XML course data into lines for the import.
 //
-// - Version 2.0.3 becomes records for BahnImportCSV.h. Sections and their branches become parts and
-//   variants, variations become variants in simple mode.
-// - Version 3.0 becomes lines for BahnImportV3.h. Replacement controls come last.
+// - Version 2.0.3 becomes records for BahnImportCSV.h. If a course has sections, these become its
+//   parts, and their branches the variants. Otherwise it gets the simple mode, and its variations
+//   become the variants.
+// - Version 3.0 becomes lines for BahnImportV3.h. Spare controls come last.
 #pragma once
 
 #include "courses/import/XMLCourseData.h"
@@ -75,7 +76,7 @@ private:
     QHash<QString, QString> codes_;    // codes by control id, if the id is no number
     QString sectionId_;
     int branches_ = 0; // in the current section
-    // The control being defined or visited. Its codes after the first are its spare controls.
+    // The control being read. If it has several codes, all but the first are spare controls.
     QString controlId_;
     QStringList units_; // unit codes of the control being defined
     bool isRandom_ = false;

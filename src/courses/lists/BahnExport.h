@@ -4,5 +4,5 @@
 #include "tables/dataset/Dataset.h"
 
 QString GetBahnCSVHeader();
-// Returns the course's line. bahnTeilDB must be sorted by part and variant. Its filter changes.
+// Returns the course's lines. bahnTeilDB must be sorted by part and variant. It stays filtered.
 QString GetBahnCSVRecord(int bahnNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB, TDataSet& katDB);

@@ -4,7 +4,7 @@
 #include "courses/lists/BahnListForm.h"
 #include "courses/rules/BahnCounts.h"
 
-// Writes the selected courses and their number.
+// Writes the selected courses, then their count.
 class TBahnenListForm : public TBahnListForm {
 protected:
     TBahnenListForm(QWidget* owner, const char* name, const QString& title, int reportId);

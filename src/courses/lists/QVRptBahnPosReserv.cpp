@@ -13,7 +13,7 @@ TQVRptBahnPosReservForm::TQVRptBahnPosReservForm(QWidget* owner)
                  {Feld::Posten, PositiveNumber(PosreservDB, PosReserv::ReserveCodeNr)}});
 }
 
-// Always selects all pairs, since the list is a check.
+// Always selects all spare controls, since the list serves to check them.
 void TQVRptBahnPosReservForm::SelectAuswahlRows(const QString&) {
     TBahnListForm::SelectAuswahlRows({});
 }

@@ -1,4 +1,4 @@
-// The list "Ersatzposten": pairs of a control and its replacement control, each with its warnings.
+// The list "Ersatzposten": controls and their spare controls, with warnings.
 #pragma once
 
 #include "courses/lists/BahnListForm.h"

@@ -38,7 +38,7 @@ private:
 
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;
-    // Caches, filled since the tables were opened.
+    // Caches, renewed by OpenTables().
     QHash<int, TLaeuferKombis> laeufer_; // runners who get a map, by team
     std::optional<TSollPosten> sollPosten_;
     std::map<std::tuple<int, QString, int>, TKombiLaenge> laengen_;

@@ -41,7 +41,6 @@ void CheckRange(IEingabeCheck& check, const TField& field, int max) {
     check.SetFehler(field.FieldName(), GetErlaubteWerteText(1, max));
 }
 
-// Returns the value before the edit, or std::nullopt if it hasn't changed.
 std::optional<int> OldValueIfChanged(const TField& field) {
     const QVariant former = field.OldValue();
     if (former.isNull() || former.toInt() == field.AsInteger()) return {};

@@ -1,5 +1,5 @@
-// Checks courses, controls and classes before they are stored. Each function checks the edited
-// record of its first table, and doesn't move the other tables.
+// Checks courses, controls and classes before they are stored. The record to check is the current
+// one of the first table. The current records of the other tables don't change.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -18,8 +18,8 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// If a new mode or number leaves the course fewer parts or variants, asks before their control
-// lists are deleted.
+// Asks for confirmation if the edited course gets fewer parts or variants, and control lists are
+// deleted with them.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether read cards must be checked again, since more than a name, length or climb has
 // changed.
@@ -32,8 +32,8 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // --- The courses of a class ---
 
 // Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get `chosen` if
-// they had the same course before, or if `chosen` has a variant for each leg. In simple mode, legs
-// without a course get it too.
+// they all had the same course, or if it has as many variants as the class has legs. If `chosen` is
+// in simple mode, legs without a course get it too.
 QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
@@ -47,10 +47,9 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if a control of the current pair (a control and its replacement) also belongs to
-// another pair, which deserves a warning.
+// Returns false if the control or the spare control of the current record is also in another
+// record, which deserves a warning.
 bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
                                    TDataSet& posBesDB);
-// Returns warnings about the current record of posReservDB, a control and its spare control. The
-// texts are German, not translated.
+// Returns warnings about the current record of posReservDB. The texts are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -1,4 +1,4 @@
-// Reads the courses and the classes' courses in one pass each, to join them in memory.
+// Reads which courses there are, and which class runs which course on each leg.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -13,8 +13,8 @@ struct TBahnDef {
     bool SimpleModus = false;
     int AnzTb = 0;
     int AnzVar = 0;
-    // Parts in which all variants have the same controls, such as a common end. Runners may have
-    // any letter there. Set by ComputeCommonTeile().
+    // Parts in which all variants have the same controls, such as a common end. Any letter is right
+    // there in a runner's combination. Set by ComputeCommonTeile().
     QSet<int> CommonTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
@@ -23,7 +23,7 @@ struct TBahnDef {
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);
-// Sets CommonTeile, which the rules of forking need.
+// Call this before checking whether teams are forked correctly (Kombis.h).
 void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB);
 
 constexpr int KeineBahn = -1;

@@ -35,7 +35,7 @@ struct TBahnSnapshot {
     std::vector<TPrintedMap> PrintedMaps; // in the order of start numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
-    // Gives each leg that has lost its course since `former` the new course with the same name.
+    // If a leg has lost its course since `former`, gives it the course that now has the same name.
     void ReassignLostBahnenByName(const TBahnSnapshot& former);
     // Returns the parts of the combination. Empty if the course doesn't have it.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;

@@ -14,7 +14,6 @@ QString FormatSimpleKombi(int tbNr) {
     return SimpleMark + QString::number(tbNr);
 }
 
-// Returns 0 if the text has no valid number.
 int ParseSimpleKombi(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
 }

@@ -1,8 +1,8 @@
 // Formats, parses and checks combinations.
 //
-// On a normal course a combination has a letter for each part: "ABA". In simple mode it is "#" and
-// the number of a variant, possibly with its imported name: "#2 K12". An empty text means no
-// combination. Lists have an entry for each leg of a team.
+// On a forked course, a combination has a letter for each part: "ABA". In simple mode, where
+// variants are whole courses, it is "#" and the variant's number, possibly with its imported name:
+// "#2 K12". An empty text means no combination. Lists have an entry for each leg of a team.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -18,7 +18,7 @@ QString FormatKombi(const TKombi& kombi); // without the imported name
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his combination.
 QString StoredKombiText(const TKombi& kombi);
-TKombi ParseValidKombi(const QString& text); // text must be valid
+TKombi ParseValidKombi(const QString& text);
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
@@ -26,8 +26,8 @@ QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 // Returns why the course doesn't have this combination, translated; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// Returns an example of a combination for the leg, or an empty text if the leg has no course. The
-// examples of all legs together satisfy the rule of forking.
+// Returns an example of a combination for the leg, or an empty text if the leg has no course. Legs
+// with the same course get different examples.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
@@ -35,8 +35,8 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 // German, not translated
 inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor";
 
-// Returns the first leg that breaks the rule of forking, or 0. The rule: if a team runs a normal
-// course on n legs, these legs have the first n variants of each forked part, each variant once.
+// Returns the first leg with a wrongly forked course, or 0. If n legs of a team have the same
+// course, each of the first n variants of a part must occur once. Not checked in simple mode.
 int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
 // Marks errors at the fields KombiField(leg).
@@ -58,7 +58,7 @@ enum TKombiStatus {
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetKombiStatusText(TKombiStatus status); // translated, with a mark such as "***" in front
-// Returns whether two legs share a variant in simple mode, although the course has enough variants
-// for all its legs.
+// Returns whether two legs have the same variant of a course in simple mode, although the course
+// has enough variants for all its legs.
 bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
                            const TBahnDefs& bahnen);

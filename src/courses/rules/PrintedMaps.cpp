@@ -47,8 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the leg's course lacked the runner's combination even before the change, so that
-// his map can't show it. Returns false if the leg has a new course, which his map may show.
+// Returns whether the leg still has the same course, which already lacked the runner's combination
+// in `previous`. His printed map can't show the combination then.
 bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
                            const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

@@ -9,7 +9,8 @@
 
 #include <QStringList>
 
-// Runners by course and combination: "101/2" (leg 2) and "104/*2" (extra runner) of "Lang #2 B".
+// The runners of each printed map: "Lang #2 B" (course "Lang", variant 2 with the imported name
+// "B") has "101/2" (start number and leg) and "104/*2" (extra runner).
 using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"

@@ -1,4 +1,4 @@
-// The imported names of the variants of courses in simple mode, read in one pass.
+// Caches the names with which variants of courses in simple mode were imported.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

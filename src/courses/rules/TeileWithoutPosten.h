@@ -1,5 +1,5 @@
-// Finds parts without controls that somebody runs. Leaves out courses without any control. These
-// parts only cause a warning, since a fork may be empty on purpose.
+// Finds course parts without controls that runners have in their combinations. They only deserve a
+// warning, since a fork may be empty on purpose. Ignores courses without any control.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
 //     for (…) leer.Add(kat, laeufer); // every team

@@ -23,8 +23,8 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         // If the runners of a leg have different combinations, these stay once the leg has a
-        // result: the leg's first record then belongs to the runner who counts, and not always to
-        // the one who got the first map.
+        // result: a readout moves the runner who counts to the first record, so the first map may
+        // be another runner's.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

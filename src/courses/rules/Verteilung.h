@@ -7,8 +7,8 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether the runner gets a combination that is stored for his whole leg. He keeps his own
-// combination if it differs from that of the leg's first runner and the course has it.
+// Returns whether a new combination for the leg also applies to this runner. He keeps his own one
+// if the course has it and it differs from that of the leg's first runner.
 bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                      const TBahnDef& bahn);
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
@@ -16,8 +16,8 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 //
 // - Call it inside a transaction, since it may throw after writing some runners.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different combinations, a runner without a combination gets none.
-//   If such a leg has a result, its combinations don't change.
+// - If the runners of a leg have different combinations, a runner without one stays without. Once
+//   the leg has a result, none of its combinations change.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 
@@ -28,13 +28,12 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many teams can serve as templates: those before the first team that has no
-// combinations, or the same ones as the first team.
+// Returns how many teams can serve as templates. They end before the first team that has no
+// combinations or repeats those of the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first anzVorlagen teams, at least one, are templates. The other teams get their combinations
 // in turn, without a check. StoreKombisFromTemplates() stores all or nothing.
-// CountOverwrittenKombis() counts the combinations that would be replaced.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
 void StoreKombisFromTemplates(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
