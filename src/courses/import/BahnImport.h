@@ -42,22 +42,20 @@ public:
     virtual void CheckRecord(const TImportLine& first) = 0;
     // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}
-    // Imports the record. Failures are counted and written into the protocol.
+    // Counts failures, and writes them into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call this after the last record. `previous` is the state before the import.
     //
-    // If the file has renamed a leg's course, it was added as a new one. Gives its variants the
-    // numbers that they have in the leg's previous course, since runners refer to these. Also
-    // copies the variants that only the previous course has.
+    // If the file has renamed a leg's course, it was added as a new one. Gives its variants their
+    // numbers from the leg's previous course, since runners refer to these, and adds the variants
+    // that only the previous course has.
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
-    // Call it after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
-    // removes it from the variant that isn't in the file, since distributions find variants by
-    // name.
+    // Call this after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
+    // only the one from the file keeps it, since distributions find variants by name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
-    // The parts that the file has contained so far.
     const TBahnTeile& ImportedTeile() const { return importedTeile_; }
 
 protected:
@@ -102,7 +100,7 @@ protected:
     TVariante& AppendVariante();
     void MarkVarianteImported(int tbNr); // for a variant stored exactly as in the file
 
-    // Writes the values into the current part of the course.
+    // Writes the values into the current part.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
                    const std::optional<QList<int>>& posten);
 
@@ -113,8 +111,7 @@ private:
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;
-    // The courses of the classes' legs. A leg that the file doesn't name has its course from before
-    // the import.
+    // The courses of the classes' legs: those of the file, otherwise those from before the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
     // The courses that the file assigns to each class without naming a leg.

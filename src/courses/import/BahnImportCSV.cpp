@@ -67,8 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
 }
 
-// Gives the record's variants the numbers that they have in the stored course, if runners already
-// have variants. IOF XML 2.0.3 numbers variants by position, so an inserted one changes the others.
+// If runners already have variants, gives the record's variants their numbers from the stored
+// course. IOF XML 2.0.3 numbers variants by position, so an inserted one changes the others.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -118,8 +118,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// Finds the stored course of the line, unless iaAdd adds all courses as new ones. Finds courses
-// from XML by name, since their numbers are only positions in the file.
+// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers are only
+// positions in the file.
 bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;

@@ -98,8 +98,8 @@ TVariante TBahnImportV3::ParseVariante(const TImportLine& line) {
             ParsePostenOrReject(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
-// Numbers new variants in the order of their maps, since people hand out map 2 to runners with the
-// variant "#2". The files list map 10 before map 2.
+// Numbers new variants in the order of their maps, since runners with the variant "#2" are given
+// map 2. The files list map 10 before map 2.
 QList<int> TBahnImportV3::EnsureVarianten(const QList<TVariante>& varianten) {
     QList<int> numbers = Varianten.FindStoredTbNrs(AktBahnNr(), varianten);
     std::multimap<int, qsizetype> neue;

@@ -3,7 +3,7 @@
 //
 //     ;number;name;family;km;climb;start;finish;31;32 …
 //     ##ci01##;family;class number;class name;leg;leg …
-//     ##ci10##;control;replacement
+//     ##ci10##;control;spare control
 #pragma once
 
 #include "courses/import/BahnImport.h"
@@ -32,7 +32,7 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // Names of course families are complete here, and in upper case. Stored names may be shortened.
+    // Names of course families: complete and in upper case. Stored names may be shortened.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
     QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredTbNrs

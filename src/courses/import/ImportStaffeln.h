@@ -29,8 +29,7 @@ public:
     // this place, stores it for the leg's first runner.
     //
     // If the leg may have extra runners, also stores it for all who have no combination of their
-    // own. Exception: an extra runner's combination isn't copied if the first runner has one of his
-    // own.
+    // own. Exception: if the first runner has his own, an extra runner's isn't copied.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records on his leg, as after a readout (Strecken.h).

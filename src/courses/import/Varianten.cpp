@@ -12,8 +12,8 @@
 
 namespace {
 
-// Returns a hash that tells shortened names apart. It has only letters, so that it can't be read as
-// part of a number.
+// Returns a hash that tells shortened names apart. It has only letters, since digits could be read
+// as part of a number.
 QString NameHashSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
@@ -22,8 +22,8 @@ QString NameHashSuffix(const QString& name) {
     return text;
 }
 
-// Keeps the name recognisable: "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes
-// "GaAlaB-vlk", where "-vlk" is the hash of the whole name.
+// "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes "GaAlaB-vlk", where "-vlk" is
+// the hash of the whole name.
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
@@ -37,8 +37,8 @@ QString ShortenName(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// Returns how many controls both lists have in the same order, or 0 if these are less than half of
-// the longer list: then the lists are different forks.
+// Returns how many controls both lists have in the same order, or 0 if this is less than half of
+// the longer list.
 int CountCommonPostenIfSimilar(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
@@ -73,8 +73,7 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 QList<int> TVarianten::FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
-    // A single variant in the file is the single stored one, since all runners of the course have
-    // it.
+    // If the file and the stored course have only one variant each, it is the same one.
     const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [unused, name, posten] = varianten[i];

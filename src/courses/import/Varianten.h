@@ -27,8 +27,8 @@ public:
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
-    // Returns the name as the field stores it. A shortened name has a hash of the whole name, so
-    // that it stays distinct.
+    // Returns the name as the field stores it: shortened if it is too long, with a hash of the
+    // whole name.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.
@@ -42,6 +42,6 @@ private:
     std::map<int, QList<TVariante>> known_;
 };
 
-// Gives the variants of a new course the numbers that they have in the course that it replaces,
-// since runners refer to these. Call this before a class uses the new course.
+// Gives the variants of a new course their numbers from the course that it replaces, since runners
+// refer to these. Call this before a class uses the new course.
 void CopyVarianteNumbers(int bahnNr, int formerBahnNr, const TKarteiTable& bahnTeilDB);

@@ -14,7 +14,6 @@ struct TIdAndName {
 
     QString NameOrId() const { return Name.isEmpty() ? Id : Name; }
 };
-// The whole text is the name if it contains no "/".
 TIdAndName SplitIdAndName(const QString& text) {
     const qsizetype mark = text.indexOf('/');
     if (mark < 0) return {{}, text};
@@ -86,8 +85,8 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrderOrReject(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // If the file has one runner more than the leg, adds a place for him: maps are also printed for
-    // runners who enter at the last minute.
+    // If the file has one runner more than the leg, adds a place: maps are also printed for runners
+    // who enter at the last minute.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraPlace(staffel, leg);
     return lNrs.value(order - 1);
 }
@@ -199,8 +198,8 @@ int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Older versions stored only the beginning of a long name. Returns whether only one variant in the
-// file has the beginning of `name`.
+// Older versions stored only the beginning of a long name. Returns whether the file has only one
+// variant with the beginning of `name`.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

@@ -7,8 +7,7 @@
 namespace {
 
 constexpr int VarField = 2; // index in the line of a part
-// Stands for the variant if a section of the course has only one branch, such as a common end. All
-// runners of the course run this branch.
+// The variant of a section with only one branch, such as a common end. All runners run it.
 constexpr auto EachVar = "*";
 
 bool IsWholeNumber(const QString& text) {

@@ -1,8 +1,8 @@
 // Converts the courses of IOF XML course data into lines for the import.
 //
 // - Version 2.0.3 becomes records for BahnImportCSV.h. If a course has sections, these become its
-//   parts, and their branches the variants. Otherwise it gets the simple mode, and its variations
-//   become the variants.
+//   parts, and their branches the variants. Otherwise its variations become variants in simple
+//   mode.
 // - Version 3.0 becomes lines for BahnImportV3.h. Spare controls come last.
 #pragma once
 

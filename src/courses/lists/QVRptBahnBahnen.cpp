@@ -67,8 +67,7 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteAktBahn(int bahnNr) {
-    // A forked course begins on a new page if fewer than this many of its lines fit on the present
-    // one.
+    // If fewer lines of a forked course fit on the page, the course begins on a new one.
     constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();

@@ -1,5 +1,5 @@
-// Checks courses, controls and classes before they are stored. The record to check is the current
-// one of the first table. The current records of the other tables don't change.
+// Checks the current course, control or class of a table before it is stored. The other tables keep
+// their current records.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -9,20 +9,17 @@
 
 // --- Courses and controls ---
 
-// Returns whether no class uses the course. Also checks the fields of legs that a class doesn't
-// have.
+// Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Returns whether no course uses the code. Searches the starts of courses for codes below 10, and
-// the control lists for other codes.
+// Searches the starts of courses for codes below 10, and the control lists for other codes.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks for confirmation if the edited course gets fewer parts or variants, and control lists are
-// deleted with them.
+// Asks for confirmation if the course gets fewer parts or variants, whose control lists are
+// deleted.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
-// Returns whether read cards must be checked again, since more than a name, length or climb has
-// changed.
+// Returns whether more than a name, length or climb has changed.
 bool NeedsChipRecheck(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
@@ -39,10 +36,9 @@ void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const
 
 // --- Printed maps ---
 
-// Asks before a leg's new course makes printed maps wrong. The question names the runners.
+// Asks before a leg's new course makes printed maps wrong.
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
-// Returns a question for the user if the part being edited in bahnTeilDB makes printed maps wrong,
-// otherwise an empty text.
+// Returns a question if the part being edited makes printed maps wrong, otherwise an empty text.
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
@@ -51,5 +47,5 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 // record, which deserves a warning.
 bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
                                    TDataSet& posBesDB);
-// Returns warnings about the current record of posReservDB. The texts are German, not translated.
+// Returns warnings about the current record of posReservDB, in German.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -1,4 +1,4 @@
-// Reads which courses there are, and which class runs which course on each leg.
+// Reads the courses, and which of them each class runs on its legs.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -18,7 +18,6 @@ struct TBahnDef {
     QSet<int> CommonTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
-    // A course with a single combination needs no distribution.
     bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number

@@ -44,8 +44,7 @@ void CheckAndConfirmKombis(IEingabeCheck& check, const QStringList& texts,
                            const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// The result of PruefeTeam(), which requires that a team runs all variants. Storing combinations
-// doesn't check this.
+// The result of PruefeTeam(), which requires that a team runs all variants.
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked

@@ -9,8 +9,8 @@
 
 #include <QStringList>
 
-// The runners of each printed map: "Lang #2 B" (course "Lang", variant 2 with the imported name
-// "B") has "101/2" (start number and leg) and "104/*2" (extra runner).
+// Runners by map: "Lang #2 B" (course, and variant 2 with the imported name "B") has "101/2" (start
+// number and leg) and "104/*2" (extra runner).
 using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
@@ -21,16 +21,16 @@ TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot
 // Returns the runners whose printed map matches no variant of their course any more. Use this for
 // changes that also delete the runners' combinations.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns a message with the runners whose printed map is wrong (FindWrongMaps()) and those whose
-// course no longer has their combination. Empty if there are none.
+// Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
+// combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners whose combination contains a course part that is stored, but missing in the
-// imported file. `gelesen` has the parts of the file. Leaves out the runners of FindWrongMaps().
+// Returns the runners whose combination contains a stored part that the imported file lacks.
+// `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
-// Returns the runners whose variant has another number than on their printed map. The import may
-// renumber variants without a name, which it recognises by their controls.
+// Returns the runners whose variant has another number than on their printed map, since the import
+// has renumbered variants without a name.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
 // Returns the runners who had another combination before, but not those who had none.

@@ -23,8 +23,8 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         // If the runners of a leg have different combinations, these stay once the leg has a
-        // result: a readout moves the runner who counts to the first record, so the first map may
-        // be another runner's.
+        // result: a readout moves the runner who counts to the first record, so nobody knows who
+        // has the first map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

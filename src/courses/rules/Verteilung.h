@@ -14,7 +14,7 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //
-// - Call it inside a transaction, since it may throw after writing some runners.
+// - Call it inside a transaction, since it may throw halfway.
 // - Leaves teilnStDB filtered to the team's runners.
 // - If the runners of a leg have different combinations, a runner without one stays without. Once
 //   the leg has a result, none of its combinations change.
