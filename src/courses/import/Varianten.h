@@ -25,7 +25,7 @@ public:
     // controls, or 0 if there is none. Names that are only numbers may be positions in the file:
     // then half of the controls must be equal. No two variants get the same number.
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
-    // Returns the variants with this stored name, ignoring case.
+    // Ignores case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
     // Returns the name as the field stores it: shortened if it is too long, with a hash of the
     // whole name.

@@ -91,10 +91,10 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// If the file has no runner with number 1, the leg's first place was empty at the export.
+// If the file numbers the leg's runners from 2, the first place was empty at the export.
 //
-// If it has one, but a card of the leg was read since, rejects the line: the readout has moved the
-// runner who counts to the first place, and nobody knows who was number 1.
+// If it numbers them from 1, but a card of the leg was read since, rejects the line: the readout
+// has moved the runner who counts to the first place, so nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;

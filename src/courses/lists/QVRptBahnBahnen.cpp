@@ -67,7 +67,7 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteAktBahn(int bahnNr) {
-    // If fewer lines of a forked course fit on the page, the course begins on a new one.
+    // If fewer than this many lines of a forked course fit on the page, it begins on a new one.
     constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
