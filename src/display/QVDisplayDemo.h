@@ -16,7 +16,6 @@ public:
 
     static constexpr int ListRows = 6, Legs = 4, MaxPrewarnings = 10;
 
-    // The fields for one team on the board.
     struct TTeamFields {
         QLineEdit *Platz, *StartNr, *Zeit, *Name, *Club, *Nat;
 

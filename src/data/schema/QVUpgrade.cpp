@@ -77,8 +77,9 @@ static void UpgradeFromV120AC(TTableUpgrade& step) {
     step.RebuildIfPresent("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-// Former versions didn't store whether people had set a result code. If a read card was changed by
-// hand, the runner's "OK" counts as set by people, since the card may lack controls.
+// Former versions didn't store whether people had set a result code. If a card was changed by hand,
+// treats the runner's "OK" as set by people. Otherwise a new check could find missing controls, and
+// replace it.
 static void UpgradeFromV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
@@ -114,8 +115,8 @@ QString UpgradeByOneStep(const QString& wkVerz, const QString& dbVersion) {
         return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
     };
     auto found = stepFrom(dbVersion);
-    // Two versions after V120AD were never released. Upgrades their data like that of V120AD, which
-    // may have opened it and removed the newer fields.
+    // Two versions after V120AD were never released. Upgrades their data like that of V120AD, since
+    // a program with V120AD may have removed the newer fields.
     if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);

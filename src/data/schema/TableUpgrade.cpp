@@ -72,8 +72,8 @@ static void RestoreOldTables(const QString& folder) {
 }
 
 // Calls `moves`, which must move old files to OldTablesFolder and new files to the folder. If that
-// fails, brings the old files back. Otherwise deletes them, or keeps them in the subfolder keptName
-// if it is given.
+// fails, brings the old files back. Otherwise deletes them, or keeps them in the subfolder
+// keptName.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     EnsureSubFolder(folder, OldTablesFolder);
@@ -88,7 +88,6 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
             RestoreOldTables(folder);
         } catch (...) {
             // Ignores this error, since the next TUpgradeLock tries again to restore the old files.
-            // The first error is rethrown.
         }
         throw;
     }
@@ -163,7 +162,7 @@ void TFileSwap::Remove(const QString& fileName) {
 void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     GetDefaultSession().DropConnections();
     QFileInfoList newFiles = QDir(NewVerz()).entryInfoList(QDir::Files | QDir::Hidden);
-    // Doesn't move the lock file and the journal, since the folder keeps its own ones.
+    // Doesn't move the lock file and the journal, since folder_ has its own.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
     // Moves the settings table first, so that lists show the new competition even if the program is
@@ -233,7 +232,6 @@ void TTableUpgrade::Create(const QString& tableName, const TCreateTable& create,
     newTables_ << tableName;
 }
 
-// Returns the pairs of fields that both tables have.
 static std::vector<std::pair<TField*, TField*>> CommonFields(TDataSet& source, TDataSet& target) {
     std::vector<std::pair<TField*, TField*>> fields;
     for (int i = 0; i < source.FieldCount(); ++i) {

@@ -25,8 +25,8 @@ public:
     static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
     static bool HasLeftovers(const QString& folder);  // new files that were never committed
     static void RestoreOrDeleteLeftovers(const QString& folder);
-    // Returns whether a Commit() was interrupted while it moved the settings table, which shows
-    // what the folder contains.
+    // Returns whether a Commit() was interrupted while it moved the settings table. Without this
+    // table, nobody can tell what the folder contains.
     static bool IsInterruptedAtSettings(const QString& folder);
 
 private:
@@ -64,7 +64,6 @@ private:
     QString keptName_;
 };
 
-// Returns the paths of the table's existing files.
 QStringList TableFiles(const QString& folder, const QString& tableName);
 // Appends all records of `source` to `target`. Fields that `source` lacks get default values.
 void CopyRecords(TDataSet& source, TDataSet& target,
@@ -96,7 +95,6 @@ public:
     // fields. Then calls `change` with the new table. Returns false if there is no old table.
     bool RebuildIfPresent(const QString& tableName, const TCreateTable& create,
                           const TInitRec& initRec, const TChange& change = {});
-    // Replaces the old table by a new one without records.
     void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                const TChange& change = {});
     // Rebuilds the settings table and stores dbVersion in it.
@@ -107,7 +105,7 @@ public:
     void Commit();
 
 private:
-    // Opens the old table so that nobody else can write to it until the new one is in place.
+    // Keeps others from writing to the old table until the new one is in place.
     TKarteiTable* OpenOldExclusively(const QString& tableName);
     void Create(const QString& tableName, const TCreateTable& create, const TChange& change);
 

@@ -22,15 +22,14 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameNonEmptyName(abk, itsAbk);
-    // Also compares the joined names, cut to the length of the field: a file may have joined and
-    // cut place and abbreviation in this way.
+    // Also compares place and abbreviation as one text, cut to the length of the field, since some
+    // files contain them like this.
     return (mayHaveAbk && IsSameNonEmptyName(AsStored(ortField, ort), itsOrt)) ||
            IsSameNonEmptyName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
 }
 
-// Finds a club by a name that was cut to the length of a field, and so can't be divided into place
-// and abbreviation.
+// A name that was cut to the length of a field can't be divided into place and abbreviation.
 static std::optional<int> LocateClubByCutName(TDataSet& clubDB, const QString& abk,
                                               const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
@@ -66,11 +65,11 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Returns whether one of the names is the class's short or long name. Compares the names as the
-// fields would store them, since they may have been cut to the length of a field.
+// Compares the names as the fields would store them, since they may have been cut to the length of
+// a field.
 //
-// If katKurz was cut, and the class's long name begins with the rest, such as "Herren Elite", the
-// short names don't match, since several long names may begin so.
+// If katKurz is too long for its field, and the class's long name begins with the stored part,
+// ignores the short names: several long names may begin like this.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

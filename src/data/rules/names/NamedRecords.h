@@ -1,7 +1,8 @@
 // Finds the club or class that a file or another competition refers to.
 //
-// Since every file and competition counts from 1, a number only counts if the name is the same too,
-// or missing. Otherwise the record is found by its name, and a new record gets a free number.
+// Every file numbers its records from 1. So a number is used only if the name is the same too, or
+// if there is no name. Otherwise the record is found by its name, and a new record gets a free
+// number.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -3,15 +3,14 @@
 //
 //     StoreRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
-// The finish of a leg is also stored as the start of the next leg, and deleted there with
-// Zeit::Keine. The start doesn't change if the next leg is a restart, or if its runner is marked
-// for the mass start.
+// The finish of a leg is also stored as the start of the next leg. Zeit::Keine deletes both. The
+// start doesn't change if the next leg is a restart, or if its runner is marked for the mass start.
 //
 // A finish without a result code removes the code "N Ang" (not started), also from later legs that
 // waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once
 // the code is removed.
 //
-// teilnDB must be on the team, and katDB moves to its class. Errors are thrown.
+// teilnDB must be on the team, and katDB moves to its class.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -29,11 +28,11 @@ struct TLegResult {
     bool IsHandover = true; // if false, the next leg's stored start stays
 };
 
-// Returns whether the leg has a finish or a result code. Then nobody will run it any more.
+// Returns whether the leg has a finish or a result code.
 bool HasResult(const TDataSet& teilnDB, int lNr);
 
-// Returns the stored result of teilnStDB's current runner, including a finish that doesn't count
-// because of "N Ang".
+// Returns the stored result of teilnStDB's current runner. Includes a finish that doesn't count
+// because of the result code "N Ang" (not started).
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
 // Returns what a runner's result will be if `result` is stored over the present result `stored`.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
@@ -42,8 +41,8 @@ TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 // competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
-// Sets the result of leg 1 to 10 without posting it. If anything differs, the team is in edit state
-// afterwards.
+// Sets the result of leg lNr (1 to 10) without posting it: if a value changes, the team is in edit
+// state afterwards.
 void SetResultAndUpdateLaterLegs(TDataSet& teilnDB, TDataSet& katDB, int lNr,
                                  const TLegResult& result);
 
@@ -54,16 +53,16 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 // Stores the result of teilnStDB's current runner: in the team's record if he counts for the team,
 // and in his own record if he is an extra runner.
 //
-// On a leg with extra runners, the result can change who counts for the team. So callers that store
-// nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
+// On a leg with extra runners, the result can change who counts for the team. So call
+// PromoteBestRunner() afterwards, or StoreResultAndPromoteBest() instead (XtraWertung.h).
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
 // function throws, nothing has changed. Both tables show the new values afterwards.
 void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Call these functions after changing starts, classes or combinations of teams. After the commit,
-// read cards are checked again, and the user sees the changed results:
+// Call one of these functions after changing the starts, classes or forkings of teams. After the
+// commit, read cards are checked again, and the user sees the changed results:
 //
 //     transaction.Commit();
 //     RecheckKatCardsAfterCommit(katDB);

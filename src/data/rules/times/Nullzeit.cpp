@@ -55,8 +55,6 @@ std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     return legs;
 }
 
-// Shifts the times in the records of extra runners: their own finishes, and the starts of their
-// legs.
 void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handoverLegs,
                              int shift) {
     runners.SetRange({team}, {team});
@@ -97,8 +95,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 } // namespace
 
 void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
-    // If the stored settings have no date, they were lost. Then the times aren't shifted, since
-    // they already count from the new zero time.
+    // Settings without a date were lost, and the user is entering the same zero time again. The
+    // stored times already count from it, so they aren't shifted.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(context);

@@ -15,8 +15,9 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // A night race may have the date of its second day by mistake. Then it is already running at
-    // midnight, so the race may begin half a day before the zero time.
+    // The race period begins at most half a day before the zero time. So if a night race has the
+    // date of its second day by mistake, its punches from before midnight still count
+    // (EarliestRaceMoment).
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -72,7 +73,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    // If the two times are further apart than this, midnight is between them.
+    // If `zeit` and `former` are further apart than this, midnight is between them.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;
@@ -90,16 +91,15 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsInRacePeriod(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// Returns the first valid moment for a time that was read at `read`. Outside the race, at least the
-// half day before `read` is valid, since another race may have begun before midnight.
+// Outside the race period, the limit is midnight, or half a day before `read` if that is earlier:
+// another race may have begun before midnight.
 QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     if (IsInRacePeriod(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Returns the latest moment that a time on a 12-hour clock can mean: an hour after `read`, since
-// clocks may be up to an hour fast. Unless the race is long, the limit is at most 11 hours after
-// the zero time, so that a punch in the hour before the zero time isn't dated 12 hours later.
+// The limit is an hour after `read`, since clocks may be fast. In a race of up to 24 hours, it is
+// at most 11 hours after the zero time: a later time is a punch from the hour before the zero time.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

@@ -41,16 +41,16 @@ public:
     // If summer time begins or ends during a night race, nobody sets the stations' clocks. So the
     // time that has really passed counts.
     int ZeitAt(const QDateTime& moment) const;
-    // Returns the competition time with its real day: it is negative before the zero time.
-    // Zeit::Keine if the competition has no date.
+    // Returns the time since the zero time, including whole days. Negative before the zero time,
+    // and Zeit::Keine if the competition has no date.
     int SignedZeitAt(const QDateTime& moment) const;
     // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether the time was taken before the zero time. Such a time is stored as one of the
-    // next day: with a zero time of 10:00, 9:50 is more than half a day after `read`.
+    // Returns whether the time was taken before the zero time. It is then stored as if it were from
+    // the next day, and so is more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
-    // Returns whether the time is further in the future than clocks differ. Then it was typed
-    // wrongly.
+    // Returns whether the time is more than 2 minutes in the future: a typing error rather than a
+    // difference between clocks.
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
     // Returns by how many seconds station clocks are ahead of a PC's clock: an hour or minus an
     // hour after the clocks have changed in a night race, otherwise 0.
@@ -76,8 +76,8 @@ public:
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the latest moment that a time from a 12-hour clock can mean if it was read at `read`.
-    // The time means its last occurrence before this moment.
+    // Returns the limit for times of a 12-hour clock that is read at `read`. Such a time fits two
+    // moments a day: the last one before the limit is meant.
     QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:

@@ -36,8 +36,8 @@ void TStempelZeiten::ReadFinishLog() {
         if (row[FinishLog::ZTyp].toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row[FinishLog::ChipLesezeit].toDateTime())) continue;
         const int startNr = std::max(0, row[FinishLog::StartNr].toInt());
-        // Uses only the leg of the LNr: the log may contain the LNr of an extra runner for the
-        // runner who counts for the team.
+        // Uses only the leg of the LNr: the log may have an LNr like 201 for a runner who now
+        // counts for the team on leg 2.
         const int leg = startNr > 0 ? SplitLNr(row[FinishLog::LNr].toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
@@ -65,7 +65,7 @@ int TStempelZeiten::FinishLogZielByCard(int lNr) const {
 }
 
 // Returns the finish log's exact time for the stored finish `ziel`, which was cut to the former
-// precision. Returns `ziel` if the log has no such time.
+// precision, or `ziel` if there is none.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken :
@@ -139,8 +139,8 @@ bool TStempelZeiten::FindOrCorrectWrongXtraZiele(bool correctsIt) {
     return differs;
 }
 
-// Computes the finish of teilnStDB_'s current runner anew, even for an extra runner. Returns
-// whether the stored finish differs. With correctsIt, corrects it.
+// Returns whether the stored finish of teilnStDB_'s current runner differs from the one computed
+// now. With correctsIt, corrects it.
 bool TStempelZeiten::FindOrCorrectWrongLegZiel(int lNr, bool correctsIt) {
     const int start = ReadLegsOfTeam(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
@@ -170,8 +170,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // A finish that differs from the one by the former settings was typed. If it differs by whole
-    // days, it was stored with a wrong date or zero time.
+    // A finish was typed if it differs from the one computed with the former settings. A difference
+    // of whole days only comes from a wrong date or zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
@@ -200,14 +200,14 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
     return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
-// Returns whether the new finish differs from the stored one.
+// Returns whether `ziel` differs from the stored finish. With correctsIt, stores it.
 bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     const bool differs = stored.Wert != ziel;
     if (!correctsIt) return differs;
-    // Changes only the finish time, and keeps the result code, even "N Ang".
+    // Stores the result code again, since a finish alone would remove "N Ang" (not started).
     const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
@@ -215,8 +215,8 @@ bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correc
         return differs;
     }
     SetResultAndUpdateLaterLegs(teilnDB_, katDB_, lNr, result);
-    // On a leg with extra runners, the runner who counts has a second record, which must get the
-    // same finish.
+    // On a leg with extra runners, the runner who counts has a second record, which gets the same
+    // finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
         LocateDuplicateRecord(runnersDB_)) {

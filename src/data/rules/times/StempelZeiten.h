@@ -4,10 +4,11 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasTimesToCorrect()) zeiten.CorrectTimes();
 //
-// If no source has a time, the stored finish stays, with the precision of the finish log. A typed
-// finish stays too. A finish counts as typed if it differs from what the sources gave under the
-// former settings. If another PC has locked a record, CorrectTimes() throws, but the teams before
-// it are corrected.
+// If a finish was typed, or if no source has a time, the stored finish stays. It is only cut to the
+// new precision, from the exact time in the finish log if there is one. A finish counts as typed if
+// it differs from what the sources gave under the former settings.
+//
+// If another PC has locked a record, CorrectTimes() throws, but the teams before it are corrected.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
