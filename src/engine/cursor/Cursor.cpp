@@ -66,8 +66,8 @@ void TKarteiCursor::OpenOnAttachedTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// Gives the cursor its own copy of the table's field definitions, because a query can replace them.
-// Adds to each definition the table and field from which it comes.
+// Copies the table's field definitions, because a query can replace those of the cursor. Adds the
+// table and field from which each one comes.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
@@ -291,8 +291,8 @@ void TKarteiCursor::ForceRefresh() {
     FNeighbourDirection = neighbourDirection;
 }
 
-// Stores the stamps of the table's last changes before it rebuilds the filters. So the next read
-// notices what other users change meanwhile.
+// Rebuilds the filters. Stores the table's change stamps first, so that the next read notices what
+// other users change meanwhile.
 void TKarteiCursor::RefreshStampsAndFilters() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -301,8 +301,7 @@ void TKarteiCursor::RefreshStampsAndFilters() {
 
 void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
-    // If nothing has changed, returns without a lock, which would cost two more round trips on a
-    // network share.
+    // Takes no lock if nothing has changed, which saves two round trips on a network share.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() &&
         FTableManager->IsUnchangedByOthers()) {
         FNeighbourDirection = dirNone;
@@ -388,7 +387,8 @@ void TKarteiCursor::UnlockTable() {
 
 // Writing
 
-// Stores the new stamps, so that the cursor's own changes don't look like another user's.
+// Stores the files' new change stamps, so that the cursor doesn't take its own changes for another
+// user's.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {
     if (forceFlush || !Exclusive)

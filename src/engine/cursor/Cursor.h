@@ -146,7 +146,7 @@ public:
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
-    // Commits an open transaction, unless the cursor is a query's result with a table of its own.
+    // Commits an open transaction. Does nothing for a query's result that has its own table.
     void CheckTransaction();
     [[noreturn]] void
     RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database
@@ -157,8 +157,8 @@ public:
     // position. Exclusive cursors and those on read-only files need no locks.
 
     virtual void Refresh(); // shows other users' changes; the position stays
-    // Reads the whole table into memory, with far fewer round trips on a network share than record
-    // by record. Refresh the cursor first.
+    // Reads the whole table into memory, which saves round trips on a network share. Refresh the
+    // cursor first.
     virtual void PrefetchAll();
     // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);
@@ -235,8 +235,8 @@ public:
     virtual void UnlockRecord(int recordToUnlock);
     virtual bool RecordIsLocked() const;
     bool IsEditing() const { return FEditedRecord != 0; }
-    // Begins an edit of the current record. Throws KARTEI_KEYORRECDELETED if the record has changed
-    // since the caller read it into seenRecord (null: since the cursor read it).
+    // Throws KARTEI_KEYORRECDELETED if the current record has changed since the caller read it into
+    // seenRecord (null: since the cursor read it).
     void BeginEdit(const std::uint8_t* seenRecord);
     // Deletes the record, and its keys in the first `count` indexes. The other indexes must not
     // have keys of this record.
@@ -392,8 +392,8 @@ public:
         int recordNumber); // if deleted, its neighbour; natural order only
     void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
-    // Moves back to the record in CurrentRecordBuffer after the tree, the range or the filters have
-    // changed. A cursor at BOF or EOF stays there unless ClearBofAndEof was called.
+    // Moves back to the record in CurrentRecordBuffer after the index, the range or the filters
+    // have changed. A cursor at BOF or EOF stays there unless ClearBofAndEof was called.
     virtual void RepositionCurrentRecord();
     void ClearBofAndEof() { FBOF = FEOF = false; }
     void SetEmptyPosition();
@@ -433,8 +433,7 @@ public:
         return Keys().CompareKeys(a, b, length);
     }
 
-    // Return the keys and the tree of any index, even if it isn't the active one. Call Tree() only
-    // under the write lock or in exclusive use. Otherwise call Walk().
+    // Tree() needs the write lock or exclusive use. Otherwise call Walk().
     const TKarteiIndexKeys& Keys(int indexPos) const;
     TKarteiIndexTree Tree(int indexPos) {
         CheckLocal();
@@ -467,8 +466,8 @@ public:
 
     // Range and filters (CursorSets.cpp)
     //
-    // While filters are in effect, and always in natural order, the cursor stores the numbers of
-    // the records that pass range and filters.
+    // While filters are in effect or no index is active (natural order), the cursor stores the
+    // numbers of the records that pass range and filters.
 
     bool RangeInEffect() const { return FRangeInEffect; }
     bool FiltersInEffect() const { return FFiltersInEffect; }
@@ -477,8 +476,7 @@ public:
     void ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey); // complete keys
     void ClearRange();
 
-    // Adds an inactive filter and returns its handle. A cursor can have 64 filters. For conditions
-    // see filter/CursorConditions.h.
+    // Adds an inactive filter and returns its handle. For conditions see filter/CursorConditions.h.
     virtual int AddFilter(std::unique_ptr<TKarteiFilter> filter);
     int AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps);
     TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const;
@@ -491,7 +489,7 @@ public:
 
     // Update the records that pass the range and the filters. Call RefreshRangeAndFilters() after
     // the index, the range, the filters or the table have changed. If this cursor has only written
-    // or deleted a single record, call one of the other two functions, which are faster.
+    // or deleted one record, the other two functions are faster.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);
@@ -819,8 +817,8 @@ private:
     int FCurrentPage = 0;     // the current key's leaf
     int FCurKeyCounter = 0;   // the current key's place in the leaf
     int FPlaceStamp = 0;      // LastIndexUpdateStamp() when the place was stored
-    // Set if another user has deleted the current record: the cursor is then on its neighbour in
-    // this direction. Cleared at the end of the read that noticed it.
+    // The direction in which the cursor has moved to a neighbour, because another user has deleted
+    // the current record. ReadUnlockTable() sets it to dirNone again.
     TKarteiDirection FNeighbourDirection = dirNone;
     TKarteiKey FCurrentKey;
 

@@ -123,8 +123,9 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Moves to the first key that isn't below the record's. If searchFieldCount covers all key fields,
-// returns whether the record's key was found, otherwise whether the key reached is <= it.
+// Moves to the first key that is equal to the record's key or follows it, otherwise to the last
+// key. Returns whether it is equal or, if searchFieldCount covers only some key fields, whether
+// these are <= the record's.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();

@@ -34,7 +34,6 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
 
 // Adding indexes
 
-// Returns the definition as it will be stored. Throws if it is invalid.
 TKarteiIndexDefinition
 TKarteiCursor::VerifyAndCompleteIndex(const TKarteiIndexDefinition& definition, bool isPrimary) {
     if (!isPrimary && TrimText(definition.IndexName).empty())
@@ -168,9 +167,8 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // Deletes the record's keys in the indexes after the new one, which exist only if the new
-        // one is the primary index. RemoveRecordAndKeys deletes the keys in the indexes before the
-        // new one.
+        // RemoveRecordAndKeys deletes only the record's keys in the indexes before the new index.
+        // If the new index is the primary one, this deletes the keys in the secondary indexes.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

@@ -159,8 +159,8 @@ void TKarteiCursor::MoveBy(int count) {
     if (count == 0) return;
     if (RecordCount() == 0) return SetEmptyPosition();
     const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
-    // If another user has deleted the current record, the cursor is already on the next one in
-    // FNeighbourDirection. In the same direction, this counts as the first step.
+    // If another user has deleted the current record, the cursor is already on its neighbour in
+    // FNeighbourDirection. A move in this direction then needs one step less.
     const int steps = std::abs(count) - (FNeighbourDirection == direction);
     FNeighbourDirection = dirNone;
     bool reached = true;
@@ -417,12 +417,12 @@ TKarteiDirection TKarteiCursor::RepositionOrGotoNeighbour() {
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     if (RestoreBofOrEof() || SeekKey(key, true) || FBOF) return dirNone;
-    // If no record follows the missing one, SeekKey has moved to the record before it and set FEOF.
+    // If no key follows `key`, SeekKey has moved to the last one before it and set FEOF.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// A cursor before the first or behind the last record stays there even if records were added, so
-// that a loop doesn't miss them.
+// If the cursor was before the first or behind the last record, moves it there again. So a loop
+// that begins there doesn't miss records that were added meanwhile.
 bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

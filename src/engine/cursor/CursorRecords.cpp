@@ -124,8 +124,8 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// The hash shows whether another user has changed the record. It doesn't include BLOBs, since they
-// have signatures.
+// The hash shows whether another user has changed the record. Changed BLOBs are found by their
+// signatures instead.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);
@@ -216,7 +216,6 @@ void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
 
-// Throws if the current record is no longer the one that the user has seen.
 void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer) {
     if (!NeedsLocks()) return;
     const TKarteiRecordHeader currentHeader = RecordHeader(CurrentRecordBuffer());
@@ -452,10 +451,10 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 
 // Returns a guard that undoes a failed write.
 //
-// If the table is shared, its files still have the old state, so all changes in memory are
-// discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
-// revert only this write. BufferAll keeps `undo` from writing to the files, since the disk may be
-// full.
+// If the table is shared, discards all changes in memory, since the files still have the old state.
+// In exclusive use or in a transaction, memory also has earlier changes that aren't in the files
+// yet. So `undo` must revert only this write. Meanwhile BufferAll prevents writing to the files,
+// since the disk may be full.
 template <class TUndo>
 auto TKarteiCursor::UndoOnFailure(TUndo undo) {
     struct TBlobState {
@@ -557,7 +556,6 @@ static void CheckAndRestoreBlobSlots(const TKarteiCursor& cursor, const std::uin
     });
 }
 
-// Replaces the current record by the one in FScratchRecord.
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));

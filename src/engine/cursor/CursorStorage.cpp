@@ -15,8 +15,7 @@ bool TKarteiCursor::ReadLockTableForChanges() {
 }
 
 // Returns how many records to read ahead: twice as many as last time if reading continues near the
-// end of that read. So a single record costs one short read, and a walk through the table a few
-// long ones.
+// end of that read.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;
@@ -182,8 +181,8 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // Discards the unfinished record if another one has the same key: the user has entered the
-        // data again after the crash.
+        // Discards this record, which a crash left unfinished: another one has the same key, since
+        // the user has entered the data again.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -25,19 +25,16 @@ class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false;
     const bool UseExistingBitmaps;
-    // How far indexes can answer the filter. If they answer it completely (olFull), the filter is
-    // evaluated for the whole table, otherwise perhaps only for the records that earlier filters
-    // accept.
+    // How far indexes can answer the filter. If they can't answer it completely (olFull), and
+    // UseExistingBitmaps is set, it is evaluated only for records that earlier filters accept.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 
     virtual bool IsCallbackFilter() const { return false; }
 
-    // Rebuilds Bitmap, the records that pass the filter. `withinBitmap` only removes records from
-    // it.
+    // Rebuilds Bitmap or, with withinBitmap, only removes the records that don't pass.
     virtual void Update(bool withinBitmap) = 0;
     virtual void Reset() {} // discards what Update has cached
-    // Evaluates the filter for one record.
     virtual bool PassesRecord(const std::uint8_t* record, int recordNumber) = 0;
 
 protected:

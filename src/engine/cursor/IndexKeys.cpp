@@ -15,8 +15,8 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // Full-text keys (cursor/TextIndex.h) have no null flag before the word. The byte there, a part
-    // of the field's position, is compared as if it were the flag.
+    // Full-text keys (cursor/TextIndex.h) have no null flag before the word. The last byte of the
+    // field's position is there instead, and is compared like a flag.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
         FFields.emplace_back().KeySize = 2;
@@ -79,8 +79,8 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                 false);
 }
 
-// Stops after the first text that is sorted by locale. Different texts can have equal sort bytes,
-// and the bytes of later fields must not decide their order.
+// Leaves out the fields behind the first text that is sorted by locale: if two different texts have
+// equal sort bytes, later fields must not decide their order.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

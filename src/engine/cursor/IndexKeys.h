@@ -1,5 +1,4 @@
-// The keys of one index: how they are built from records, how they compare, and how a search key is
-// completed.
+// Builds, compares and completes the keys of one index.
 //
 // A key has KeySize bytes: for each key field a null flag and the value in its key form, and in an
 // index that isn't unique the record ID at the end. So no two keys of an index are equal, and Null

@@ -330,7 +330,8 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
     }
 }
 
-// Compressed keys differ in size. If one of the two pages is still too full, moves more entries.
+// Moves the last `moved` entries to the page `added`. Since compressed keys differ in size, one of
+// the pages may still be too full: then moves more entries.
 void TKarteiIndexTree::DividePage(TKarteiPage& page, int moved, TKarteiPage& added) {
     MoveEntries(page, page.NumberOfKeys() - moved + 1, moved, added, 0);
     while (page.PageDataOverflowed() && page.NumberOfKeys() > 1)
@@ -389,7 +390,6 @@ static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
     return page.IsLeaf() ? numberOfKeys == 0 : numberOfKeys < std::max(1, page.MaximumKeys() / 2);
 }
 
-// Gets the neighbours of each page that may be removed or merged.
 void TKarteiIndexTree::GetNeighboursForRemoval(TPath& path) {
     for (int i = int(path.size()) - 1; i > 0; i--) {
         TLevel& level = path[i];
@@ -412,7 +412,6 @@ void TKarteiIndexTree::RebalanceAfterRemoval(TPath& path, int level) {
         MergeOrBalancePage(path, level);
 }
 
-// Removes an empty page from its chain and its parent.
 void TKarteiIndexTree::RemovePage(TPath& path, int level) {
     TLevel& emptied = path[level];
     if (emptied.Left) emptied.Left->SetRightNumber(emptied.Page->RightNumber());

@@ -1,5 +1,4 @@
-// The tree of one index: finds keys by value or by number, steps through them, adds and removes
-// them.
+// The tree of one index.
 //
 // Leaves hold the keys with their record numbers and are chained in key order. Each entry of an
 // inner page has the first key of the page below it and the number of keys under it, so that a
