@@ -44,8 +44,8 @@ static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
     }
 }
 
-// WKZielPostenTyp had the values 1 to 3. The value 1 meant that there is no finish station: now
-// WKPunchZielzeit is false instead. The values 2 and 3 become 0 and 1.
+// The value 1 of WKZielPostenTyp meant that there is no finish station: now WKPunchZielzeit is
+// false instead. The values 2 and 3 become 0 and 1.
 static void ConvertChipSettings(TKarteiTable& wkCfg) {
     TField& punchZielzeit = wkCfg.FieldByName(WKCfg::WKPunchZielzeit);
     TField& zielPostenTyp = wkCfg.FieldByName(WKCfg::WKZielPostenTyp);

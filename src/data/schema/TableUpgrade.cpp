@@ -50,9 +50,8 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// Moves tables with RenameUnusedFile(), which fails if another program has them open. Moves other
-// files directly, because the search of RenameUnusedFile() would take a minute for thousands of
-// photos.
+// RenameUnusedFile() fails if another program has the table open. Its search would take a minute
+// for thousands of photos, so other files are moved directly.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);

@@ -38,8 +38,6 @@ private:
 //     TFileSwap swap(wkVerz);
 //     swap.Add(fileName);
 //     swap.Commit();
-//
-// The new files are collected in a subfolder, so that they are on the same disk.
 class TFileSwap {
 public:
     explicit TFileSwap(const QString& folder);
@@ -97,11 +95,10 @@ public:
                           const TInitRec& initRec, const TChange& change = {});
     void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                const TChange& change = {});
-    // Rebuilds the settings table and stores dbVersion in it.
     void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                       const TChange& change = {});
 
-    // Puts all new tables in place. If one can't replace its old table, brings all old ones back.
+    // If a new table can't replace its old one, brings all old tables back.
     void Commit();
 
 private:

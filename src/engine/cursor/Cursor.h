@@ -487,9 +487,8 @@ public:
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // Update the records that pass the range and the filters. Call RefreshRangeAndFilters() after
-    // the index, the range, the filters or the table have changed. If this cursor has only written
-    // or deleted one record, the other two functions are faster.
+    // Update the records that pass the range and the filters. The last two functions are faster,
+    // but only allow for one record that this cursor has written or deleted.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);

@@ -167,7 +167,7 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // RemoveRecordAndKeys deletes only the record's keys in the indexes before the new index.
+        // RemoveRecordAndKeys deletes the record's keys only in the indexes before the new index.
         // If the new index is the primary one, this deletes the keys in the secondary indexes.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);

@@ -171,7 +171,7 @@ void TKarteiCursor::MoveBy(int count) {
     } else {
         reached = MoveByKeys(direction, steps);
     }
-    if (FCurRecordNumber == 0) return; // there is no current record
+    if (FCurRecordNumber == 0) return;
     FBOF = !reached && direction == dirBackward;
     FEOF = !reached && direction == dirForward;
 }
@@ -398,7 +398,7 @@ void TKarteiCursor::RepositionCurrentRecord() {
     RepositionOrGotoNeighbour();
 }
 
-// Moves back to the current record. If it is gone, returns on which side of it the cursor is now.
+// If the current record is gone, returns on which side of it the cursor is now.
 TKarteiDirection TKarteiCursor::RepositionOrGotoNeighbour() {
     auto read = KeepReadLock();
     TKarteiDirection neighbourDirection = dirNone;

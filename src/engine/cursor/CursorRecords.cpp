@@ -226,7 +226,6 @@ void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool 
     RaiseTableError(KARTEI_KEYORRECDELETED);
 }
 
-// Compares the signatures of the BLOBs, which the record's hash doesn't cover.
 bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const {
     for (int i = 1; i <= PhysicalFieldCount() && BlobFieldCount() > 0; i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -247,9 +246,8 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
                          FLastRecord->Buffer());
 }
 
-// Calls `write`, which stores a record. If storing fails, asks the application whether to try
-// again. `write` sets isStoring to true only while it stores the record, so errors of the triggers
-// before and after that are rethrown.
+// If storing a record fails, asks the application whether to try again. `write` must set isStoring
+// only while it stores the record, so that errors of triggers are rethrown.
 template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {
@@ -274,7 +272,7 @@ void TKarteiCursor::CopyToScratchRecord(const std::uint8_t* record) {
     FScratchRecord->SetStatus(CachedUpdates ? rsCachedUpdate : rsActive);
 }
 
-// Makes the record that was just stored the current one. Call RepositionCurrentRecord afterwards.
+// Call RepositionCurrentRecord afterwards.
 void TKarteiCursor::CopyScratchToCurrent() {
     FCurrentRecord->Copy(*FScratchRecord);
     FCurRecordNumber = FScratchRecord->Number();

@@ -238,8 +238,7 @@ void TKarteiIndexTree::AdjustKeyCounts(TPath& path, int difference) {
                                      level.Page->GetLowerKeyCount(level.Entry) + difference);
 }
 
-// Each entry of an inner page repeats the first key of the page below it. If that key has changed,
-// the entry must follow.
+// Each entry of an inner page repeats the first key of the page below it.
 void TKarteiIndexTree::UpdateParentKey(TPath& path, int level) {
     for (; level > 0 && path[level].Entry == 1; level--)
         path[level - 1].Page->UpdateKey(path[level].Page->GetKey(1), path[level - 1].Entry);
@@ -453,7 +452,6 @@ void TKarteiIndexTree::MergeOrBalancePage(TPath& path, int level) {
     if (merge) RemovePage(path, level);
 }
 
-// If the root has a single page below it, that page becomes the root.
 void TKarteiIndexTree::RemoveNeedlessRoot(TPath& path) {
     TKarteiPage& root = *path[0].Page;
     if (root.IsLeaf() || root.NumberOfKeys() != 1) return;

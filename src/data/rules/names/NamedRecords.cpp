@@ -65,11 +65,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Compares the names as the fields would store them, since they may have been cut to the length of
-// a field.
-//
-// If katKurz is too long for its field, and the class's long name begins with the stored part,
-// ignores the short names: several long names may begin like this.
+// Compares the names as the fields would store them. If katKurz is too long for its field, and the
+// class's long name begins with the stored part, ignores the short names: several long names may
+// begin like this.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

@@ -57,7 +57,7 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 // PromoteBestRunner() afterwards, or StoreResultAndPromoteBest() instead (XtraWertung.h).
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
-// function throws, nothing has changed. Both tables show the new values afterwards.
+// function throws, nothing has changed.
 void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 

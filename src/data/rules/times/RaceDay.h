@@ -44,7 +44,7 @@ public:
     // Returns the time since the zero time, including whole days. Negative before the zero time,
     // and Zeit::Keine if the competition has no date.
     int SignedZeitAt(const QDateTime& moment) const;
-    // Returns the moment of a competition time. Invalid if the competition has no date.
+    // Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
     // Returns whether the time was taken before the zero time. It is then stored as if it were from
     // the next day, and so is more than half a day after `read`.
@@ -73,7 +73,6 @@ public:
     // Returns whether `read` is on the day of the race, or within a day after the zero time (a week
     // in a long race).
     bool IsInRacePeriod(const QDateTime& read) const;
-    // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 
     // Returns the limit for times of a 12-hour clock that is read at `read`. Such a time fits two
