@@ -11,8 +11,7 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
                                         TKarteiNumbering numbering, bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
-    // Asks for write access even if the caller only reads, because the client may write later
-    // without another request.
+    // Always asks for write access, because the client may write later without another request.
     TKarteiBytes serverRecord = RecordForServer(record), content;
     Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), serverRecord,
          mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)
@@ -27,8 +26,7 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     return blob.Size();
 }
 
-// Adds the client's buffer for a BLOB opened on the server. Puts the buffer's handle into the
-// record.
+// Adds a buffer for a BLOB opened on the server, and puts its handle into the record.
 TKarteiBlobBuffer& TKarteiRemoteCursor::AddReceivedBlob(const TKarteiFieldDefinition& field,
                                                         TBlobSlot slot, TKarteiBytes content,
                                                         std::uint8_t* record) {
@@ -98,8 +96,7 @@ TKarteiBytes TKarteiRemoteCursor::RecordForServer(const std::uint8_t* record) co
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
         const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
-        // If the client doesn't know the BLOB, the server gets a handle that it doesn't know
-        // either.
+        // An unknown handle becomes an invalid one, because on the server it may mean another BLOB.
         slot.Reference = blob ? -blob->RemoteID : -INT32_MAX;
         StoreSlot(field, sent.data(), slot);
     });

@@ -36,8 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// If a callback filter throws, the server's filters have wrong results. Then this sets
-// FSetsInDoubt, so that the next request first sets the filters again.
+// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt makes the next
+// request set them again.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();
@@ -101,7 +101,6 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
     FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
-// Reads a record from the reply, also into `copy` if given.
 void TKarteiRemoteCursor::UnpackRecord(TKarteiUnpacker& reply, bool becomesCurrent,
                                        std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
@@ -213,8 +212,8 @@ void TKarteiRemoteCursor::ResetForNewResult(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// At BOF or EOF, the current record is the first or last one. The server refuses to return it if
-// the request contains IsBOF or IsEOF, so only the bookmark is sent.
+// At BOF or EOF, the first or last record is current. Requests it by its bookmark alone: with IsBOF
+// or IsEOF set, the server returns no record.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;
@@ -240,7 +239,7 @@ void TKarteiRemoteCursor::RefreshIfChanged() {
         GetCurrentRecord(nullptr, false);
 }
 
-// TableChanged() makes the other cursors on the table see the changes too.
+// TableChanged() makes the session's other cursors on the table refresh too.
 void TKarteiRemoteCursor::Refresh() {
     TableChanged();
     UnpackState(CallWithPosition({REQUEST_REFRESH}));

@@ -31,8 +31,7 @@ public:
         return Send(std::move(call), Packer().Pack(RemoteID(), values...));
     }
     template <class... T>
-    TKarteiUnpacker CallWithPosition(TKarteiCall call,
-                                     const T&... values) { // also sends the position
+    TKarteiUnpacker CallWithPosition(TKarteiCall call, const T&... values) {
         return Call(std::move(call), FState.Position, values...);
     }
     template <class... T>
@@ -96,13 +95,12 @@ public:
     }
     void DropFilter(int filterHandle) override { DeactivateOrDropFilter(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). RefreshFilter and UnlockIt are the only options that
-    // are sent to the server.
+    // Records and locks (RemoteRecords.cpp). Of the append and modify options, only RefreshFilter
+    // and UnlockIt are sent to the server.
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;
-    // Writes the new record's number into `record`, or 0 if range or filters hide the record: the
-    // server then doesn't send it.
+    // Writes the new record's number into `record`, or 0 if range or filters hide the record.
     void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) override;
     void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) override;
     void DeleteRecord(std::uint8_t* record, bool refreshFilter) override;

@@ -8,7 +8,6 @@ std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
     return {first, std::size_t(count) * size};
 }
 
-// Skips the item if `target` is nullptr.
 void UnpackOrSkipItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
     if (target) return void(reply.Unpack(Bytes(target, count, size)));
     if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
@@ -70,9 +69,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the appended record, or 0 if range or filters hide it. In that case the
-// server has returned another record, which differs from `record`: a record with the same values
-// would be hidden too.
+// Returns the appended record's number, or 0 if range or filters hide it. The server then returns
+// another record, recognised by its different values: equal ones would be hidden too.
 int TKarteiRemoteCursor::AppendedRecordNumberIfVisible(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
@@ -141,7 +139,6 @@ void TKarteiRemoteCursor::UnlockTable() {
 
 // Blocks of records
 
-// Clears the unused part of the buffers.
 int TKarteiRemoteCursor::ReadRecordBlock(const TBlockStart& start, int& numRecords,
                                          std::uint8_t* records, std::uint8_t* bookmarks) {
     static const TKarteiRequestCode requests[] = {

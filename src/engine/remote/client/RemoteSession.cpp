@@ -111,8 +111,8 @@ TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TK
     return std::move(*reply);
 }
 
-// Throws the reply's error, if any. After a refused login, the reply has no user name for the
-// error's text, so `userName` is used.
+// Throws the reply's error, if any. The reply to a refused login contains no user name, so
+// `userName` is used.
 void TKarteiRemoteSession::CheckForException(TKarteiMessage& reply,
                                              const std::string& userName) const {
     if (reply.Code == KARTEI_NONE) return;
@@ -129,8 +129,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FQueuedReleases.clear();
-    // Old servers recognise a client by its thread number. So if the ping's thread reconnects, it
-    // sends the number of this thread, not its own.
+    // Old servers recognise a client by the number of the thread that connected. So the thread that
+    // sends pings also reconnects with this number.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 
@@ -269,7 +269,7 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors: it may have run the request before the connection was lost.
+// Ignores the server's errors: it may have released the object before the connection was lost.
 void TKarteiRemoteSession::SendQueuedReleases() {
     for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {
@@ -281,8 +281,8 @@ void TKarteiRemoteSession::SendQueuedReleases() {
     }
 }
 
-// Releases an object on the server. If many objects are closed without a connection, only the first
-// call tries to reconnect, and the others are queued.
+// If many objects are closed without a connection, only the first call tries to reconnect. The
+// others are queued.
 void TKarteiRemoteSession::ReleaseOnServer(TKarteiRequestCode code, int id) {
     const auto lock = StartRemoteRequest();
     if (!FLoggedIn) return;
@@ -321,8 +321,8 @@ TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& bod
     const auto busy = SetForScope(FState, TState::Exchanging);
     wasSent = FConnection.Send(call.Code, body);
     if (!wasSent) return std::nullopt;
-    // If a handler throws, disconnects, because the reply is still to come. The server then stops
-    // the work.
+    // If a handler throws, disconnects, because the reply is still to come. The server then aborts
+    // the request.
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     const std::size_t maxSize = FLoggedIn ? MaxMessageSize : MaxStrangerMessageSize;
     while (std::optional<TKarteiMessage> reply = FConnection.Receive(maxSize)) {
@@ -405,8 +405,8 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
     return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
 }
 
-// If the reply is lost, the server may have started a transaction that the client would never
-// commit. So the transaction is rolled back later.
+// If the reply is lost, rolls back later: the server may have started a transaction that the client
+// would never commit.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) QueueRelease(REQUEST_ROLLBACKTRANS, id);
@@ -425,7 +425,7 @@ void TKarteiRemoteSession::RollbackTransaction(int id) {
 
 // Cursors
 
-// Entries are never deleted, because the server may omit the definitions when a table is opened
+// Keeps the definitions of closed tables, because the server may omit them when a table is opened
 // again.
 std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
                                                                 std::string_view tableName) {

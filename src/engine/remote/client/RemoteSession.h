@@ -65,8 +65,8 @@ public:
     //
     // A request that wasn't sent completely is sent once more after a reconnect. If only the reply
     // is lost, the request is repeated if RepeatableRequests() has its code; otherwise the call
-    // throws KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for
-    // its answer.
+    // throws KARTEI_REMOTECOMMLOST. A callback's handler may send requests only if the server waits
+    // for the handler's answer.
 
     template <class... T>
     TKarteiUnpacker Call(const TKarteiCall& call, const T&... values) {

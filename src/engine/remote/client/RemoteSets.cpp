@@ -5,7 +5,7 @@ namespace kartei {
 
 namespace {
 
-// Represents a condition that the server evaluates. The client accepts all records.
+// A condition that the server evaluates. The client accepts all records.
 class TServerFilter final : public TKarteiFilter {
 public:
     explicit TServerFilter(bool useExistingBitmaps) : TKarteiFilter(useExistingBitmaps) {}
@@ -16,7 +16,7 @@ public:
 
 } // namespace
 
-// If the request fails, the server's index, range and filters are set again before the next one.
+// If the request fails, the next request first sets the server's index, range and filters again.
 TKarteiUnpacker
 TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
@@ -25,7 +25,7 @@ TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>&
     return reply;
 }
 
-// Sends the client's index, range and filters to the server if the server may have others.
+// Sends the client's index, range and filters if the server may have others.
 void TKarteiRemoteCursor::RestoreServerIndexAndFilters() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
@@ -127,7 +127,8 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
     return RegisterFilter(std::move(filter), remoteID);
 }
 
-// The server doesn't name the filter that it asks about, so the record must pass all active ones.
+// The server asks about a record without naming the filter, so the record must pass all active
+// ones.
 bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& question) {
     if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
@@ -136,8 +137,7 @@ bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& quest
                    filter->PassesRecord(question.Record.data(), question.RecordNumber);
         });
     } catch (const EKarteiEngineError& e) {
-        // KARTEI_KEYORRECDELETED isn't a failure: the record was deleted while the filter was
-        // checking it.
+        // If the record was deleted during the check, the filter hasn't failed.
         if (e.ErrorCode != KARTEI_KEYORRECDELETED) FFilterFailure = std::current_exception();
     } catch (...) {
         FFilterFailure = std::current_exception();
@@ -170,8 +170,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// If the request fails, the filter is still off on the client. With `drop`, it is removed from the
-// server before the next request.
+// If the request fails, the filter is off only on the client. The next request first repeats the
+// change on the server.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -191,8 +191,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The client has answered for all its callback filters at once (see RecordPassesFilters()).
-        // After one filter is removed, the records must be checked again with the remaining ones.
+        // This filter has influenced the server's results for the other callback filters (see
+        // RecordPassesFilters()), so they must be computed again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

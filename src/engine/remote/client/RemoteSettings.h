@@ -15,8 +15,7 @@ struct TKarteiRemoteSettings {
     int Port = 12005;
     std::string Service = {}; // has priority over Port
     bool Encrypted = false;
-    // The password that encrypts all logins. If it is empty, the engine's RemoteEncryptPassword is
-    // used.
+    // Encrypts all logins. If empty, the engine's RemoteEncryptPassword is used.
     std::string EncryptPassword = {};
     std::string UserName = {};
     std::string Password = {};
@@ -31,8 +30,8 @@ struct TKarteiRemoteSettings {
     bool operator==(const TKarteiRemoteSettings&) const = default;
 };
 
-// The events are called in the thread that sends the request. OnTrace is also called in the ping's
-// thread, and must not change the session there.
+// The events are called in the thread that sends the request. OnTrace is also called in the timer
+// thread that sends pings, where it must not change the session.
 struct TKarteiRemoteEvents {
     // Called if a user name or password is missing or was refused. False cancels the login with
     // EAbort.

@@ -73,8 +73,8 @@ struct TKarteiCallbacks {
 using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
     TKarteiCallbackType type, const std::function<void(TKarteiPacker&)>& pack)>;
 
-// Returns handlers for the server, which forward each event to the client. If the client doesn't
-// answer, the work ends.
+// Returns the server's handlers, which forward each event to the client. If the client doesn't
+// answer, they refuse or abort the operation.
 TKarteiCallbacks BuildCallbacksToClient(const TKarteiCallbackSender& send);
 
 // Calls the client's handler and packs its answer. If there is no handler, answers a question with

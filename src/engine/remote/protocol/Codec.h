@@ -41,8 +41,8 @@ public:
     // uncompressed.
     TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
-    // The user name and password of a login are always encrypted. With another password, decrypting
-    // returns garbage or empty texts.
+    // The user name and password of a login are always encrypted. If the peers' encryption
+    // passwords differ, decoding returns garbage or empty texts.
     TKarteiBytes EncodeCredentials(const TKarteiCredentials& credentials) const;
     TKarteiCredentials DecodeCredentials(TKarteiBytes block) const;
 

@@ -1,5 +1,5 @@
-// An error on the server, as it is sent to the client. Its code is the reply's result code, and the
-// names that belong to it are the body.
+// An error on the server, as it is sent to the client. The error code is the reply's result code,
+// and the body names the table, field etc. that the error is about.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"

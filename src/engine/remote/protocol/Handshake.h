@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-// Sent when the client connects, after its engine version.
+// When a client connects, it sends its engine version and then this.
 struct TKarteiClientIdentity {
     bool Encrypted = false;  // whether all later messages are encrypted
     std::string Process;     // name of the computer and number of the process

@@ -127,8 +127,8 @@ private:
     TKarteiBytes FBody;
 };
 
-// Reads a body, which it owns. If an item is missing or its length doesn't fit the value, throws
-// KARTEI_UNCOMPRESS and copies nothing of it.
+// Reads the items of a message's body, and owns the body. Throws KARTEI_UNCOMPRESS if an item is
+// missing or has the wrong length.
 class TKarteiUnpacker {
 public:
     TKarteiUnpacker() = default;
@@ -136,7 +136,7 @@ public:
         : FBody(std::move(body)), FPeerVersion(peerVersion) {}
 
     TKarteiVersion PeerVersion() const { return FPeerVersion; }
-    // Call this if the peer's version is in the body itself.
+    // Call this if the peer's version is one of the body's items.
     void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; }
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 

@@ -6,7 +6,6 @@ namespace {
 
 const std::size_t PieceSize = 65536;
 
-// Returns the result of `move`, or 0 if the socket throws, as at the end of the connection.
 template <class TMove>
 std::size_t ZeroOnSocketError(TMove move) {
     try {

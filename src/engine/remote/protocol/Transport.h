@@ -26,8 +26,8 @@ struct TKarteiReceiveRules {
     TKarteiTransferEvent OnTransfer = {};
 };
 
-// Returns std::nullopt if the connection or the wait has ended, or signature or size are wrong. The
-// connection is then unusable. Allocates memory only for bytes that have arrived.
+// Returns std::nullopt if the connection was lost, the wait timed out, or the signature or size is
+// wrong. The connection is then unusable. Allocates memory only for bytes that have arrived.
 std::optional<TKarteiBytes> ReceiveMessageBytes(TKarteiSocketWrapper& socket,
                                                 const TKarteiCodec& codec,
                                                 const TKarteiReceiveRules& rules);

@@ -1,5 +1,5 @@
-// A client's session on a server. After a login it outlives its connection, until the client
-// reconnects or the server manager removes it.
+// A client's session on a server. After the login, it survives a lost connection: the client can
+// resume it until the server manager removes it.
 //
 // Only the thread that holds a TKarteiLockedSession may use it, except for the functions under "For
 // any thread".
@@ -31,8 +31,7 @@ struct TKarteiClient : TKarteiClientIdentity {
     TKarteiLogRecord BuildLogRecord() const;
 };
 
-// The deleter of TKarteiSeat. As long as a TKarteiSeat exists, it counts a connected user towards
-// MaxConnections.
+// A TKarteiSeat counts a connected user towards MaxConnections while it exists.
 struct TKarteiSeatReleaser {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };
@@ -57,11 +56,11 @@ public:
     bool BelongsTo(const TKarteiClient& client) const;
     void CancelProgress(); // shuts the connection down, which ends waits for the client
 
-    // For the thread that holds the lock
+    // Only for the thread that holds the session's lock
 
     TKarteiBaseServerThread* Thread() const { return FThread; } // null without a connection
     std::chrono::steady_clock::duration TimeWithoutConnection() const;
-    // Contains the user and the handle, and the client's data while it is connected.
+    // Contains the session's user and handle and, while connected, the client's data.
     TKarteiLogRecord BuildLogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
@@ -81,7 +80,7 @@ public:
     bool ReserveUserConnection(const std::string& userName);
     void ReleaseUserConnection();
 
-    // These call the host program's event handlers.
+    // TKarteiServerSession overrides these to call the host program's event handlers.
     virtual void DisplayConnect() {}
     virtual void DisplayReconnect() {}
     virtual void DisplayLogin() {}

@@ -7,7 +7,7 @@ namespace kartei {
 
 enum TKarteiPort : std::uint8_t { MainPort, AdminPort };
 
-// The texts for each port in the log.
+// Texts for log entries, by port.
 struct TKarteiPortTexts {
     const char* Server;
     const char* Connection;

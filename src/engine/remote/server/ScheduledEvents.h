@@ -1,5 +1,5 @@
-// Calls the host program's OnServerScheduledEvent for each event of a server's configuration that
-// is due, on a thread of its own.
+// Starts a thread for each scheduled event that is due, and calls the host program's
+// OnServerScheduledEvent there.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"

@@ -25,8 +25,7 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// Returns the full path, in the letter case of an existing file. Rejects names that contain a zero
-// character.
+// Returns the full path, in the letter case of an existing file.
 std::string CheckedFullPath(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
     CheckIsAllowed(!database.InMemory() || IsAdministrator(session), session, database);

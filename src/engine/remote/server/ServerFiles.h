@@ -11,9 +11,8 @@ namespace kartei {
 class TKarteiDatabaseManager;
 class TKarteiServerSession;
 
-// Returns the full path of a text file for an export or import. Throws if the user may not use the
-// file. Administrators may use any file, other users those in the database's folder except the
-// engine's own.
+// Returns the full path of a text file for an export or import. Administrators may use any file,
+// other users those in the database's folder except the engine's own.
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 
@@ -21,7 +20,8 @@ std::string CheckedTextFile(const TKarteiServerSession& session,
 // own files.
 std::string CheckedBackupFile(const TKarteiServerSession& session,
                               const TKarteiDatabaseManager& database, const std::string& name);
-// Like CheckedBackupFile(), but an existing file must be a backup.
+// Like CheckedBackupFile(), but for writing: an existing file must be a backup, so that no other
+// file is overwritten.
 std::string CheckedBackupTarget(const TKarteiServerSession& session,
                                 const TKarteiDatabaseManager& database, const std::string& name);
 

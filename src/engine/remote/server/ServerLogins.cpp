@@ -1,4 +1,4 @@
-// Connecting, reconnecting and logging in, for both ports.
+// Handles connecting, reconnecting and logging in, on the main and the administration port.
 
 #include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/remote/server/ServerManager.h"

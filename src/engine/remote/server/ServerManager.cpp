@@ -178,7 +178,7 @@ void TKarteiServerManager::LogEvent(TLogCategory category, TLogEventType eventTy
     try {
         FEngine.Events.OnServerLogEvent(details);
     } catch (...) {
-        // Errors of the handler are ignored: a failing log must not leave a session half removed.
+        // A failing log must not leave a session half removed.
     }
 }
 
@@ -271,7 +271,7 @@ void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
     FreeSession(session);
 }
 
-// Closes the connection last: when the client notices its end, the locks are released.
+// Closes the connection last, so that the client notices it only after its locks are released.
 void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
     const std::shared_ptr<TKarteiSocketWrapper> socket = session.Disconnect();
     session.Release();
@@ -282,8 +282,8 @@ void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
 void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(MainPort);
     RemoveDeadSessions(AdminPort);
-    // Deletes only in-memory tables in folders, which are those of clients. The host program's own
-    // in-memory tables are in no folder.
+    // Deletes the clients' in-memory tables, which are in folders. The host program's own tables
+    // are in none.
     FSessions.RunIfNoSession(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 

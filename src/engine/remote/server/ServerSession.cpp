@@ -90,8 +90,8 @@ TKarteiDatabaseManager& TKarteiServerSession::OpenDatabase(const std::string& na
     return database;
 }
 
-// Rolls back the transaction. Closing doesn't end it if another database's statement uses this
-// database.
+// Rolls back the transaction first: closing wouldn't end it if another database's statement uses
+// this database.
 void TKarteiServerSession::CloseDatabase(TKarteiDatabaseManager& database) {
     FDatabases.erase(database.Handle());
     const TKarteiScopeGuard close([&] { FSessionManager->CloseDatabase(database); });

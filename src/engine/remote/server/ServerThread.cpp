@@ -108,8 +108,8 @@ bool TKarteiBaseServerThread::HoldsLocks() {
 
 std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
     const std::size_t maxSize = MaxRequestSize();
-    // After a timeout, keeps waiting for the rest of a logged-in user's message, and for a user who
-    // holds locks, so that he doesn't lose them.
+    // A timeout doesn't end the connection in the middle of a logged-in user's message, nor while
+    // the user holds locks, which he would lose.
     const auto keepWaiting = [&](bool isInBody) {
         return (isInBody && maxSize == MaxMessageSize) || (FSocket->Connected() && HoldsLocks());
     };

@@ -164,7 +164,8 @@ TNames GetEntries(TServer& server, TName owner) {
                         Kind.Names(owner));
 }
 
-// If `holds` is false, throws the error `code`, or another one if the entry's owner doesn't exist.
+// If `holds`, the result of a configuration call, is false, throws `code`, or NoOwner if the owner
+// doesn't exist.
 template <const TOwnerKind& Kind>
 void CheckEntryResult(TServer& server, bool holds, TKarteiErrorCode code, TName owner,
                       TName entry) {

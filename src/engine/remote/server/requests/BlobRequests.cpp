@@ -1,5 +1,5 @@
-// Requests about BLOBs. They need no access right: a changed BLOB is only stored with its record,
-// and storing the record needs the right.
+// Requests about BLOBs. They need no access right, because changes are stored only with the record,
+// which needs one.
 
 #include "engine/remote/server/requests/CursorReplies.h"
 
@@ -16,7 +16,8 @@ TField UnpackFieldAndRecord(TKarteiRequest& request, const TKarteiCursor& cursor
     return {request.Get<std::uint16_t>(), UnpackRecord(request, cursor)};
 }
 
-// Reads the last item of the request, the field's numbering. Throws if the field isn't a BLOB.
+// Reads the last item of the request: whether the field's number counts the stored fields or the
+// cursor's. Throws if the field isn't a BLOB.
 TKarteiNumbering ReadBlobFieldNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
                                         const TField& field) {
     const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;

@@ -59,7 +59,6 @@ void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.SetTableName(UnpackTableName(request));
 }
 
-// Copies all values except BLOBs. The record's header stays unchanged.
 static void CopyValuesExceptBlobs(TKarteiCursor& cursor, const std::uint8_t* source,
                                   std::uint8_t* record) {
     std::uint8_t value[ValueBufferSize];

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// The most memory that the server reserves for a number in a request, such as a count of records,
-// before the client has sent the data.
+// A request may announce a count or size before its data arrive. The server reserves at most this
+// much memory for it.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
@@ -29,11 +29,11 @@ TKarteiBytes UnpackBytes(TKarteiRequest& request, std::size_t size); // an item 
 TKarteiBytes UnpackRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string UnpackTableName(TKarteiRequest& request);
 std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count);
-// Sets the cursor's table. Throws for the result of an SQL statement: clients may not use its
-// folder.
+// Sets the cursor's table. Throws if the cursor has the result of an SQL statement, whose temporary
+// folder clients may not use.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
-// Wraps a progress callback, and ends the work if the client has disconnected.
+// Wraps a progress callback, and aborts the request if the client has disconnected.
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
     return [&](const auto&... values) {
         callback(values...);
@@ -41,8 +41,8 @@ auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback
     };
 }
 
-// Forwards the cursor's events to the client while this object exists. Ends the work if the client
-// has disconnected.
+// Forwards the cursor's events to the client while this object exists. A progress event aborts the
+// request if the client has disconnected.
 class TKarteiCursorEventForwarder {
 public:
     struct TWanted {
@@ -67,8 +67,8 @@ TKarteiCursorState StateOf(TKarteiCursor& cursor);
 // Sends the table's headers and definitions if the client doesn't have them, then the cursor's
 // state and index. The cursor must have a handle.
 void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-// Gives the result of an SQL statement a handle. Sends the result's identity, then the same values
-// as ReplyOpenCursor().
+// Gives the result of an SQL statement a handle. Sends the handle and the table's name and flags,
+// then the same values as ReplyOpenCursor().
 void AddAndReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);
 

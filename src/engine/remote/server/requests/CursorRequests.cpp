@@ -115,8 +115,8 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Index and range
 
-// Moves the cursor to the client's position, then selects the index. Ignores a bookmark of the
-// wrong size: after a lost reply, the client may send one of another index.
+// Ignores a bookmark of the wrong size: if the reply to an earlier change of index was lost, the
+// client still sends a bookmark for the former index.
 void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, name] = request.Get<TKarteiPosition, std::string>();
     if (std::ssize(position.Bookmark) == cursor.BookmarkSize())

@@ -49,8 +49,8 @@ using TKarteiRequestRules = std::span<const TKarteiRequestRule>;
 
 class TKarteiRequestTable {
 public:
-    // Keeps pointers to the rules. Throws std::logic_error if the port has a rule for the code
-    // already, or if a rule has a right but its handler has no second parameter.
+    // Keeps pointers to the rules. Throws std::logic_error if the port already has a rule for the
+    // code, or if a rule requires a right but its handler has no parameter that names a database.
     void Add(TKarteiRequestRules rules);
 
     const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const;
@@ -59,7 +59,7 @@ private:
     std::map<std::uint16_t, const TKarteiRequestRule*> FRules[2];
 };
 
-// Returns the table with all groups. Rules may be added only before the first connection is made.
+// Returns the table of all requests. Add rules only before the first connection is made.
 TKarteiRequestTable& KnownRequests();
 
 } // namespace kartei

@@ -18,8 +18,8 @@ void SetSessionParams(TKarteiRequest& request) {
     session.Progress = std::min<int>(params.Progress, MaxProgressSteps);
 }
 
-// Deletes the in-memory tables of those processes on the client's computer whose names begin with
-// the text in the request.
+// Deletes the in-memory tables of all processes on the client's computer. The request contains the
+// computer's name, with which the names of its processes begin.
 void DeleteAllMemoryTables(TKarteiRequest& request) {
     const std::string folders = request.Session().MemoryFolder(request.Get<std::string>()) + "*/";
     const TKarteiEngineSettings& settings = request.Server().Engine();
