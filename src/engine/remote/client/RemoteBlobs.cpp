@@ -134,7 +134,7 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
 }
 
 // Call this after writing the record. Closes the changed BLOBs, and copies their first block and
-// signature, as stored by the server, into the caller's record.
+// signature from the stored record to the caller's.
 void TKarteiRemoteCursor::UpdateWrittenBlobs(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

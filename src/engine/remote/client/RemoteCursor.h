@@ -35,7 +35,6 @@ public:
         return Call(std::move(call), FState.Position, values...);
     }
     template <class... T>
-    // Like Call(), for requests that change nothing.
     TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const {
         return const_cast<TKarteiRemoteCursor*>(this)->Call(std::move(call), values...);
     }
@@ -47,8 +46,8 @@ public:
 
     void OpenCursor() override;
     void CloseCursor(bool freeIfTemporary = false) override;
-    // Makes this closed cursor the result of an SQL statement. databaseID is the database of the
-    // result's table.
+    // Makes this closed cursor the result of an SQL statement, whose table is in the database
+    // databaseID.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after the SQL statement has run again. Drops BLOBs, filters and range.
@@ -212,8 +211,7 @@ private:
     TKarteiBlobBuffer& AddReceivedBlob(const TKarteiFieldDefinition& field, TBlobSlot slot,
                                        TKarteiBytes content, std::uint8_t* record);
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
-    TKarteiBytes
-    RecordForServer(const std::uint8_t* record) const; // with the server's BLOB handles
+    TKarteiBytes RecordForServer(const std::uint8_t* record) const;
     std::uint16_t StoredFieldPos(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
@@ -227,7 +225,6 @@ private:
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0;
-    // Null while the cursor is closed.
     std::shared_ptr<TKarteiRemoteTable> FTable;
     std::unique_ptr<TKarteiTableManager> FOwnTableManager;
 

@@ -190,11 +190,10 @@ void TKarteiRemoteSession::Logout() {
             CheckForConnection(true);
             FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
         }
-        // A logout has no reply: waits until the server has released the session's locks and closes
-        // the connection.
+        // A logout has no reply: the server closes the connection when it has released the locks.
         FConnection.AwaitEnd(LogoutWait);
     } catch (...) {
-        // If the logout fails, the server removes the session later.
+        // After a failed logout, the server removes the session later.
     }
     Disconnect();
 }
@@ -262,7 +261,7 @@ void TKarteiRemoteSession::Ping() {
 TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
                                                   const TKarteiPacker& body) {
     const auto lock = StartRemoteRequest();
-    // Rejects a request while another one is running, because the replies would be mixed up.
+    // Two requests at once would mix up their replies.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
     if (FState == TState::Idle) SendQueuedReleases();

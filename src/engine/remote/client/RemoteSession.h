@@ -27,10 +27,9 @@ struct TKarteiRemoteTable;
 struct TKarteiCall {
     TKarteiRequestCode Code;
     TKarteiCallbacks Callbacks = {}; // OnPassword, OnProcedureProgress and OnFilter are ignored
-    // Prevents repeating the request even if RepeatableRequests() has its code. Set it if the
-    // request takes a lock.
+    // Set this if the request takes a lock, even if RepeatableRequests() has its code.
     bool NeverRepeat = false;
-    int CursorID = 0; // 0 if the request isn't about a cursor
+    int CursorID = 0; // 0 if there is none
 };
 
 class TKarteiRemoteSession final : public TKarteiServerLink {
@@ -84,7 +83,7 @@ public:
     bool IsAnswering() const { return FState == TState::Answering; }
 
     // Closes or unlocks the server's object with the number `id`. If the server can't be reached,
-    // does this before the next request to the server. Throws other failures.
+    // does this before the next request. Throws other failures.
     void ReleaseOnServer(TKarteiRequestCode code, int id);
     void QueueRelease(TKarteiRequestCode code, int id) { FQueuedReleases.push_back({code, id}); }
 

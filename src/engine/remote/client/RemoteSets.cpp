@@ -25,7 +25,6 @@ TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>&
     return reply;
 }
 
-// Sends the client's index, range and filters if the server may have others.
 void TKarteiRemoteCursor::RestoreServerIndexAndFilters() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
@@ -145,8 +144,7 @@ bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& quest
     return false;
 }
 
-// Activates each filter on its own: the server's cursor may have filters that the client doesn't
-// know.
+// A request to activate all filters would include those that only the server's cursor has.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     RestoreServerIndexAndFilters();

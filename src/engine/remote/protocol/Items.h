@@ -140,7 +140,7 @@ public:
     void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; }
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 
-    // If a value is a span, its item must have exactly the span's length.
+    // The item of a span must have exactly the span's length.
     template <class... T>
     TKarteiUnpacker& Unpack(T&&... values) {
         (UnpackValue(values), ...);

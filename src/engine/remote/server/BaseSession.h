@@ -51,8 +51,7 @@ public:
     TKarteiSessionInfo Info() const;
     bool Connected() const;
     const std::string& UniqueID() const { return FUniqueID; }
-    // Returns whether the client has sent the session's UniqueID. Old clients without a UniqueID
-    // are recognised by process and thread.
+    // Recognises the client by the session's UniqueID, old clients by process and thread.
     bool BelongsTo(const TKarteiClient& client) const;
     void CancelProgress(); // shuts the connection down, which ends waits for the client
 

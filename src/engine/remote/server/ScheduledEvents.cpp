@@ -92,7 +92,6 @@ void TKarteiEventScheduler::CheckScheduledEvents() {
     }
 }
 
-// Marks the event as running first, so that the next check doesn't start it again.
 void TKarteiEventScheduler::StartScheduledEvent(const std::string& name) {
     TKarteiServerConfiguration& configuration = FServer.Configuration();
     if (!configuration.ModifyEventInProgress(name, true)) return;

@@ -38,11 +38,11 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
     return full;
 }
 
-// Returns whether the engine uses files of this name, even if only while it replaces a file.
+// Includes names that the engine uses only while it replaces a file.
 bool MayBeEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
-    // A name that ends with a full stop or contains ":" could mean an engine file: on a network
-    // share, Windows ignores the full stop, and a name with ":" refers to another file.
+    // On a network share, Windows ignores a full stop at the end, and a name with ":" may refer to
+    // another file.
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
     if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
         IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))

@@ -16,8 +16,7 @@ class TKarteiServerSession;
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 
-// Returns the path of a backup file. It may be in any folder, but must not be one of the engine's
-// own files.
+// Returns the path of a backup file in any folder. Throws for the engine's own files.
 std::string CheckedBackupFile(const TKarteiServerSession& session,
                               const TKarteiDatabaseManager& database, const std::string& name);
 // Like CheckedBackupFile(), but for writing: an existing file must be a backup, so that no other

@@ -151,8 +151,8 @@ void TKarteiServerManager::StopMainServer() {
 }
 
 void TKarteiServerManager::StopAll() {
-    // Stops the main listener again at the end, since an administrator can restart it until the
-    // admin listener has stopped.
+    // Stops the main listener twice: an administrator can restart it until the admin listener has
+    // stopped.
     const TKarteiScopeGuard again([this] { StopMainServer(); });
     const TKarteiScopeGuard admin([this] { StopAdminServer(); });
     StopMainServer();
@@ -339,7 +339,7 @@ std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }
 
-// Deletes files of the in-memory database, except open ones.
+// Skips open files.
 void TKarteiServerManager::DeleteMemoryFiles(const std::string& mask) {
     for (const std::string& name : FEngine.Files.GetFileNames(mask, true, true, true))
         FEngine.Files.DeleteFile(name, true);

@@ -63,8 +63,8 @@ public:
     // Throws KARTEI_REMOTENOTAUTH if the user didn't have this right when the database was opened.
     void CheckRight(const TKarteiDatabaseManager& database, TDatabaseRight right) const;
 
-    // Returns the folder for the in-memory tables of a client's process, without a slash at the
-    // end. It begins with the client's address, which differs for each computer.
+    // Returns the folder for the in-memory tables of a process, without a slash at the end. It
+    // begins with the client's address.
     std::string MemoryFolder(std::string_view process) const;
 
     // Event handlers that forward the engine's events to the client.
@@ -72,7 +72,6 @@ public:
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 
-    // Returns whether the connection was lost or ended by the server.
     bool ClientIsGone() const;
 
     void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) override;

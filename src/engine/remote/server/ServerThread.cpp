@@ -12,7 +12,7 @@ namespace kartei {
 
 namespace {
 
-// These errors are normal when working with tables, so they aren't logged.
+// These errors are normal when working with tables.
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
@@ -97,8 +97,7 @@ std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
     return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
 }
 
-// Locks the session first, unless this thread already holds the lock because it waits for the
-// client's answer to a callback.
+// During a callback, this thread has already locked the session.
 bool TKarteiBaseServerThread::HoldsLocks() {
     if (IsStranger()) return false;
     if (FWaitingCallbacks > 0) return FSession->HoldsLocks();

@@ -248,7 +248,7 @@ TKarteiDateTime GetTime(TServer&) {
     return Clock();
 }
 
-// Templates for the rows of the table Calls. Each row calls a function, or a member function of the
+// Templates for the rows of the table Calls, which call functions or member functions of the
 // server.
 
 template <class TResult, class... T>

@@ -13,7 +13,6 @@ inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
-// Wraps a request handler, so that the request fails if the cursor isn't open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RunOnOpenTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
@@ -25,7 +24,7 @@ void RunOnOpenTable(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Moves the cursor to the client's position. Returns false if the record there is gone.
 bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor);
 TKarteiBytes UnpackBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
-// Reads a record, and puts a zero at the end of each text in it.
+// Reads a record, and ends each text in it with a zero.
 TKarteiBytes UnpackRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string UnpackTableName(TKarteiRequest& request);
 std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count);
@@ -33,7 +32,6 @@ std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count);
 // folder clients may not use.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
-// Wraps a progress callback, and aborts the request if the client has disconnected.
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
     return [&](const auto&... values) {
         callback(values...);

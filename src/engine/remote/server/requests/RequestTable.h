@@ -50,7 +50,8 @@ using TKarteiRequestRules = std::span<const TKarteiRequestRule>;
 class TKarteiRequestTable {
 public:
     // Keeps pointers to the rules. Throws std::logic_error if the port already has a rule for the
-    // code, or if a rule requires a right but its handler has no parameter that names a database.
+    // code, or if a rule requires a right but its handler gets no object whose database could be
+    // checked.
     void Add(TKarteiRequestRules rules);
 
     const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const;
