@@ -15,8 +15,7 @@ static const int CipherBlockSize = 8; // pieces are multiples of it, since a res
 
 namespace {
 
-// An entry and its first sort bytes. These decide most comparisons, and are close together in
-// memory.
+// An entry and its first sort bytes, which decide most comparisons.
 struct TPlace {
     const std::uint8_t* Entry;
     int Length = 0;
@@ -25,7 +24,7 @@ struct TPlace {
 
 } // namespace
 
-// Returns the memory limit for the keys. Those of an in-memory table must not be written to a file.
+// The keys of an in-memory table must not be written to a file.
 static std::size_t MemoryLimit(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
     return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, MinBytes);
@@ -131,7 +130,6 @@ void TKarteiKeySorter::WriteRun(const std::function<void(const TVisit& add)>& fi
     FRuns.push_back(run);
 }
 
-// Reads the entries of a run one by one.
 class TKarteiKeySorter::TRunReader {
 public:
     TRunReader(TKarteiKeySorter& sorter, const TRun& run)

@@ -1,4 +1,4 @@
-// Sorts the keys of an index in limited memory (MaxIndexBufferSize). Writes the other keys to a
+// Sorts the keys of an index in limited memory (MaxIndexBufferSize). Keys that don't fit go to a
 // temporary file in sorted runs, encrypted like the table.
 #pragma once
 

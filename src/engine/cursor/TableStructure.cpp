@@ -120,7 +120,7 @@ static const TKarteiFieldDefinition* FindField(const std::vector<TKarteiFieldDef
     return field != fields.end() ? &*field : nullptr;
 }
 
-// Returns the number of key fields. A zero ends the list. Returns -1 if more fields follow it.
+// Returns the number of key fields, or -1 if any follow the 0 that ends the list.
 static int FindKeyFieldCount(const TKarteiIndexDefinition& index) {
     int count = 0;
     while (count < MaxKeyFieldCount && index.KeyFields[count] != 0) count++;

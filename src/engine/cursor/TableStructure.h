@@ -22,7 +22,7 @@ void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition&
 [[noreturn]] void RaiseForIndex(const TKarteiCursor& cursor, TKarteiErrorCode errorCode,
                                 std::string_view indexName);
 
-// Returns the smallest usual page size that holds enough of the largest keys.
+// Returns the page size that suits the longest key: 4096, 8192 or 16384 bytes.
 int GetMaxPageSize(const TKarteiTableDefinition& definition);
 
 // These return whether the records, or the keys of an index, must be written anew.

@@ -99,8 +99,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in upper case, in the order of the keys. Ignores letter case all the same, because
-// "ß" has no upper case and would otherwise differ from "SS".
+// Compares words in the order of the keys. Ignores letter case although the words are in upper
+// case: "ß" has none, and would otherwise differ from "SS".
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
@@ -232,8 +232,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         std::ranges::set_difference(before, after, std::back_inserter(FRemoved), KeyOrder(FCursor));
         std::ranges::set_difference(after, before, std::back_inserter(FAdded), KeyOrder(FCursor));
     }
-    // If the record is being deleted, skips keys that are missing in the index, which would prevent
-    // this.
+    // To delete a record whose keys are missing in the index, skip these keys.
     if (!record)
         std::erase_if(FRemoved, [&](const TKey& key) {
             return !FCursor.Tree(TextIndexPos).KeyExists(key.data());

@@ -125,7 +125,6 @@ bool TKarteiExprEvaluator::EvaluateLike(TKarteiExprToken& token) const {
                             escape ? escape->Value.Data()[0] : '\0');
 }
 
-// Stops at the first item that is equal.
 bool TKarteiExprEvaluator::EvaluateIn(TKarteiExprToken& token) const {
     const TKarteiExprToken& value = EvaluateArgument(token, 0);
     for (std::size_t i = 1; i < token.ArgumentExpTokens.size(); ++i) {

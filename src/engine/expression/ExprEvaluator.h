@@ -9,7 +9,7 @@
 
 namespace kartei {
 
-// Returns whether a condition is true. A whole number is true unless it is 0.
+// A whole number is true unless it is 0.
 bool IsTrue(const TKarteiExprToken& token);
 
 class TKarteiExprEvaluator {
@@ -30,7 +30,6 @@ private:
     bool EvaluateBetween(TKarteiExprToken& token) const;
     bool EvaluateInSubSelect(TKarteiExprToken& token) const;
 
-    // Evaluates the argument and returns it.
     TKarteiExprToken& EvaluateArgument(TKarteiExprToken& token, std::size_t index) const;
     void EvaluateArguments(TKarteiExprToken& token) const;
 

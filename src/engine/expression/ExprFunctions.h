@@ -16,12 +16,12 @@ struct TKarteiExprFunction {
     // - a: an expression without comparisons, AND, OR and NOT; c: the same or "*"
     // - p: a single operand
     // - e: any expression; x: an expression in which LIKE, IN and the like are always allowed
-    // - b: nothing in the call; the parser adds a blank as an argument
+    // - b: not written in the call; the parser adds " " as an argument
     // - w: one of the function's ExprQualifiers; t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
     // - "[": what follows is optional; "...": any number of further expressions
     //
-    // Null means empty parentheses or none.
+    // Null if the call needs no arguments. The parentheses may then be omitted.
     const char* Form;
     TKarteiDataType DataType = dtUnknown; // of the result, if it is always the same
     TKarteiSubType SubType = subNone;

@@ -12,7 +12,7 @@ namespace {
 
 // A packed node is a sequence of items, each with its length (32 bits) in front. The last four
 // items are the positions of the left and the right node, the number of arguments, and the position
-// of the first argument. A position of 0 means none. The nodes below follow.
+// of the first argument. A position of 0 means none. The packed child nodes follow.
 //
 // legacyTypes has the legacy number of each node type.
 constexpr std::uint8_t legacyTypes[] = {0, 1, 2, 3, 12, 4, 5, 6, 10};
@@ -39,9 +39,9 @@ public:
     }
 
 private:
-    // Packs the node without the nodes below it. Returns the offset at which the left node's
-    // position must be stored later. The positions of the right node and of the arguments belong 8
-    // and 24 bytes behind this offset.
+    // Packs the node without its child nodes. Returns the offset where the left node's position
+    // must be stored later. The positions of the right node and the arguments belong 8 and 24 bytes
+    // behind it.
     std::size_t PackNode(const TKarteiExprToken& token) {
         PutText(token.TokenLiteral);
         Put<std::uint8_t>(static_cast<std::uint8_t>(PackedType(token.TokenType, FNumbering)));

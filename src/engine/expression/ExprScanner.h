@@ -27,7 +27,7 @@ struct TKarteiExprErrorInfo {
 // Joins the choices for a message: "a, b, or c".
 std::string JoinChoices(std::span<const char* const> choices);
 
-// The code of any other token is its single character.
+// A token that isn't listed is a single character, which is also its code.
 enum TKarteiExprTokenCode : char {
     tcEnd = 0,
     tcIdentifier = 1,
@@ -57,8 +57,8 @@ public:
     int CurLine() const { return FCurrent.Line; }
     int GetCurColumn() const { return FCurrent.Column; }
 
-    // SkipToken and SkipSymbol skip the current token only if it is the given one, and return
-    // whether it was. The others throw if it isn't.
+    // If the current token isn't the given one, the Skip functions return false, and the ErrorIfNot
+    // functions throw.
     bool SkipToken(char code);
     bool SkipSymbol(std::string_view keyword);
     void ErrorIfNotToken(char code) const;
@@ -78,13 +78,13 @@ public:
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
     std::string ExpressionAsString() const; // without line breaks
 
-    // Marks the current token. SaveTokenLiteralString() returns the text from the marked token to
-    // the token that is current when it is called.
+    // SaveTokenLiteralString() returns the text from the token marked by MarkSaveToken() to the
+    // current token.
     void MarkSaveToken() { FSaved = FCurrent; }
     std::string_view SaveTokenLiteralString() const;
 
-    // Throw errors that say what was expected and found. If `saved` is set, the text found begins
-    // at the token marked by MarkSaveToken.
+    // Throw errors that quote the current token or, if `saved` is set, the text that
+    // SaveTokenLiteralString() returns.
     [[noreturn]] void ExpectedTokenError(char expected) const;
     [[noreturn]] void ExpectedExpressionError(std::string_view expected, bool saved = false) const;
     [[noreturn]] void InvalidExpressionError(bool saved = false) const;

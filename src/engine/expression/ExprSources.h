@@ -19,7 +19,6 @@ class TKarteiExprDataSource {
 public:
     virtual ~TKarteiExprDataSource() = default;
 
-    // Full-text search for words in a column's text.
     virtual bool TextSearch(int fieldNumber, std::string_view fieldName, std::string_view words,
                             std::string_view text) {
         return false;
@@ -36,7 +35,7 @@ class TKarteiSubSelectSource {
 public:
     virtual ~TKarteiSubSelectSource() = default;
 
-    // Adds a query for a sub-select inside this one, which owns it.
+    // Adds a query for a sub-select. This query owns the new one.
     virtual TKarteiSubSelectSource& AddSubSelect() = 0;
     // Parses the whole sub-select. The parser must be at SELECT, with this query as its
     // ObjectContext.
@@ -67,7 +66,7 @@ public:
                                                      int resultDataType, int resultSubType) = 0;
 };
 
-// The only host of the program. Null if no functions are registered.
+// The application's functions. Null while the engine isn't initialised.
 TKarteiFunctionHost* FunctionHost();
 void SetFunctionHost(TKarteiFunctionHost* host); // only while no expression is in use
 

@@ -56,7 +56,7 @@ private:
     int FSize = 0;
 };
 
-// Replaces a long value in a record of parameters, see TKarteiParamBlobs.
+// Refers from a record of parameters to a long value in TKarteiParamBlobs.
 struct TKarteiBlobSlot {
     std::int32_t Length;
     std::int32_t Position;

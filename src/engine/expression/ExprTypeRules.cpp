@@ -101,8 +101,8 @@ const TRule familyRules[] = {
     {dates, plain},
 };
 
-// The type of the result. Each row also applies to exchanged operands, unless another row fits the
-// given order.
+// The type of the result. If no row fits the operands, a row that fits them in reverse order
+// applies.
 const struct {
     TOperators Operators;
     TTypes Left, Right;
@@ -154,7 +154,7 @@ bool IsMemo(const TKarteiExprToken& token) {
     return token.DataType == dtBlob && token.SubType == subMemo;
 }
 
-// Returns the rule for the right operand of an operator whose left operand is a string or memo.
+// The left operand is a string or memo.
 const TRule* RightRuleForText(const TKarteiExprToken& right) {
     return right.DataType == dtString ? &string : &stringOrMemo;
 }

@@ -17,8 +17,7 @@ struct TKarteiTypeRule {
 const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op);
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right);
-// Returns the rule for an argument that must have the type of `reference`: another argument or a
-// declared parameter.
+// Returns the rule for an argument that must have the type of `reference`.
 const TKarteiTypeRule* SameTypeRule(const TKarteiExprToken& reference,
                                     const TKarteiExprToken& argument);
 const TKarteiTypeRule* CastSourceRule(int targetType);

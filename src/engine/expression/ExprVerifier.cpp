@@ -262,7 +262,6 @@ int TKarteiExprVerifier::VerifyLength(const TKarteiExprToken& token, int bytesEa
     return length;
 }
 
-// Returns -1 if the value isn't constant, or not from 0 to INT32_MAX.
 int TKarteiExprVerifier::ConstantNumber(const TKarteiExprToken& token) const {
     CheckFamily(token, tfInteger, false);
     const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());

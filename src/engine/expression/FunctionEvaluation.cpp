@@ -216,11 +216,10 @@ void TKarteiExprEvaluator::EvaluateCaseChange(TKarteiExprToken& token) const {
     }
 }
 
-// Evaluates the functions that return a part of a text.
 void TKarteiExprEvaluator::EvaluateTextPart(TKarteiExprToken& token) const {
     const TKarteiExprOperator op = token.TokenOperator;
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
-        // The character must be a constant.
+        // The character to trim isn't evaluated, so it must be a constant.
         const char c = token.ArgumentExpTokens[0]->Value.Data()[0];
         const TKarteiExprToken& source = EvaluateArgument(token, 1);
         const std::string_view text = source.Value.Text();

@@ -73,8 +73,8 @@ public:
     void CopyFromFile(const std::string& fromName, const TKarteiCopyFileEvent& onCopyFile = {},
                       int progressPercent = 1);
 
-    // Copy this file to or from the current position of `target` or `source`, which may hold
-    // several copies. totalBytes is the uncompressed length of the copied file.
+    // CopyTo writes this file at the current position of `target`. CopyFrom reads it from that of
+    // `source`. One file may hold several copies. totalBytes is the uncompressed length.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,

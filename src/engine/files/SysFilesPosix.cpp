@@ -66,8 +66,8 @@ bool StatOnServer(int file, const std::string& path, int flags, struct statx& in
 }
 
 // Asks the server of a network folder whether the file exists, since cached names may be outdated.
-// Asks for the folder first, because an NFS client drops cached names only when the folder has
-// changed. Doesn't follow links, because an SMB client only then asks again for a missing file.
+// Asks for the folder first: an NFS client drops cached names only when the folder has changed.
+// Doesn't follow links: otherwise, an SMB client wouldn't ask again for a missing file.
 bool RefreshCachedName(const std::string& path, struct statx& info) {
     StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
     return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -170,7 +170,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     }
 }
 
-// Opens a file exclusively, to rename or delete it. Doesn't need the right to write the file.
+// Opens the file exclusively. Doesn't need the right to write it.
 TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     return file ? std::move(file) : Open(path, O_RDONLY, true);

@@ -68,8 +68,8 @@ OVERLAPPED OverlappedAt(std::int64_t position) {
     return place;
 }
 
-// An exclusive lock is reliable only if the file is opened for writing. Otherwise, a server with
-// another system makes it a shared lock.
+// For an exclusive lock, the file must be open for writing. Otherwise, a server that doesn't run
+// Windows grants only a shared lock.
 bool LockOpenByte(HANDLE file, bool exclusive) {
     OVERLAPPED place = OverlappedAt(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
@@ -136,8 +136,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     }
 }
 
-// Opens a file exclusively, to rename or delete it. On a share this needs the right to write the
-// file: see LockOpenByte().
+// Opens the file exclusively. On a share this needs the right to write it: see LockOpenByte().
 TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     const auto open = [&](DWORD access) {
         return Open(path, {.Access = access | DELETE,

@@ -15,7 +15,7 @@ public:
     TKarteiExpressionFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
                             const TKarteiFilterOptions& options);
 
-    const TKarteiExprToken& FilterTokens() const { return *FFilterTokens; } // with their ratings
+    const TKarteiExprToken& FilterTokens() const { return *FFilterTokens; }
     bool Rewritten() const { return FRewritten; } // the optimizer has changed the order
 
     void Update(bool withinBitmap) override;
@@ -23,7 +23,7 @@ public:
     bool PassesRecord(const std::uint8_t* record, int recordNumber) override;
 
     // Updates the values in the filter that don't come from its table, such as those of a joined
-    // record (see ResetFilter). Returns whether one of them has changed.
+    // record (see ResetFilter). Returns whether any has changed.
     bool ResetFilterExpression(const std::uint8_t* record, const TKarteiEvaluateFieldEvent& onField,
                                int localeID, bool forceReset);
 

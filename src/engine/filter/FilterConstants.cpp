@@ -116,7 +116,8 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         }
     }
 
-    // Compares only four decimals with BCD: further decimals of a Float are rounding errors.
+    // If the constant became BCD, compare only four decimals: further ones of a Float are rounding
+    // errors.
     const TKarteiExprToken exact = ConvertedTo(dtBcd, sizeof(TKarteiBcd), 4, given);
     const int difference = CompareConstants(isBcd && !exact.IsNull ? exact : given, constant);
     constant.InvalidValue = difference != 0;

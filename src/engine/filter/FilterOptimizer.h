@@ -1,5 +1,5 @@
-// Rates how far a table's indexes can answer a condition, and moves the parts of the condition to
-// the front that leave the fewest records to read.
+// Rates how far a table's indexes can answer a condition, and sorts the condition's parts: those
+// that leave the fewest records to read come first.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -14,8 +14,9 @@ class TKarteiCursor;
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 
-// Sorts the conditions that are joined by AND at the top of a rated tree: the best one first, those
-// that no index answers last. Returns whether the order has changed.
+// Sorts the conditions that are joined by AND at the top of the tree by the ratings of
+// RateExpression: the cheapest first, those that no index answers last. Returns whether the order
+// has changed.
 bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts);
 
 } // namespace kartei

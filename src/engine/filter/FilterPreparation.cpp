@@ -68,8 +68,7 @@ void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start)
     node.RightExpToken->SetText(start);
 }
 
-// If the constant was cut to fit the column's type, corrects the operator: Nr < 2.5 becomes Nr <=
-// 2.
+// If the constant was cut to the column's type, corrects the operator: Nr < 2.5 becomes Nr <= 2.
 void AdjustOperatorAfterCut(TKarteiExprToken& node, int difference) {
     if (difference == 0) return;
     switch (node.TokenOperator) {
@@ -99,8 +98,8 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     return node;
 }
 
-// If the constants of a BETWEEN were cut to fit the column's type, replaces BETWEEN by x >= a AND x
-// <= b, with both operators corrected for the cut. NOT BETWEEN gets a NOT in front.
+// If constants of a BETWEEN were cut, splits it into x >= a AND x <= b with corrected operators.
+// NOT BETWEEN gets a NOT in front.
 TKarteiExprTokenPtr SplitBetweenAfterCut(TKarteiExprTokenPtr between, int lowDifference,
                                          int highDifference) {
     auto& arguments = between->ArgumentExpTokens;
@@ -273,7 +272,7 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
         return node;
     }
     if (isBetween) return SplitBetweenAfterCut(std::move(node), differences[1], differences[2]);
-    // Removes constants that were too long for the column: no value equals them.
+    // Removes constants that were cut: no value in the column equals them.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));
     }

@@ -14,8 +14,8 @@
 
 namespace kartei {
 
-// Returns a new tree. Only changes the computed values of `token`. Throws if a constant can't be
-// computed, such as SQRT(-1). The two flags are those of TKarteiFilterOptions.
+// Returns the prepared condition as a new tree. In `token`, only computed values change. Throws if
+// a constant can't be computed, such as SQRT(-1). The flags are those of TKarteiFilterOptions.
 TKarteiExprTokenPtr PrepareFilterTokens(TKarteiExprToken& token, int localeID, bool caseInsensitive,
                                         bool noPartialMatch,
                                         const TKarteiEvaluateFieldEvent& onField);
@@ -28,13 +28,13 @@ TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
                                           const TKarteiEvaluateFieldEvent& onField,
                                           int* difference = nullptr);
 
-// Converts the constant to typeToken's type. A number that the type can't hold is cut to one that
-// it can, and gets InvalidValue, since no value of the type equals it. Returns 1 if the original is
-// above the cut number, -1 if it is below, otherwise 0.
+// Converts the constant to typeToken's type. If the type can't hold the number, cuts it and sets
+// InvalidValue, since no value of the type equals the number. Returns 1 if the number is above the
+// cut one, -1 if it is below, otherwise 0.
 int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToken& typeToken);
 
 // Returns "Sm" for "Sm*": the text before the wildcards if they are all at the end, otherwise
-// std::nullopt. Removes the escape characters (0: there are none).
+// std::nullopt. Removes escape characters; `escape` is 0 if there are none.
 std::optional<std::string> TrailingWildcardPrefix(std::string_view text, char wildcard,
                                                   char escape);
 

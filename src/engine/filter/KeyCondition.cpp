@@ -14,8 +14,7 @@ namespace kartei {
 
 namespace {
 
-// The highest possible number of levels. A tree with more levels is damaged: its nodes form a
-// circle.
+// An index tree with more levels is damaged: its pages form a circle.
 const int MaxLevels = 64;
 
 // The parts of a condition such as "column = constant".
@@ -114,7 +113,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// Doesn't cut the text to the column's length. Treats Null as an empty text.
+// Adds a text as a bound, without cutting it to the column's length. Treats Null as an empty text.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;
@@ -192,8 +191,7 @@ void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) c
     while (place) {
         const int interval = IntervalOf(place.Key());
         TKarteiIndexPlace end = FirstKeyBehind(tree, interval);
-        // Without this check, the loop might never end in a damaged index with keys in the wrong
-        // order.
+        // In a damaged index with keys in the wrong order, the loop might never end.
         if (end && (IntervalOf(end.Key()) - interval) * step <= 0)
             FCursor.Index().RaiseCorruptError();
         visit(place, end);

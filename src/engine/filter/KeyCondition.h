@@ -27,7 +27,7 @@ public:
 
     // These need read access.
     TKarteiSparseBitmap FindRecords();
-    int EstimateRecordCount(); // an estimate; 0 if the index has no statistics
+    int EstimateRecordCount(); // 0 if the index has no statistics
 
 private:
     // A constant in the form of a key value. If only the start of a text is compared, Low and High

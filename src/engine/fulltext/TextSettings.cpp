@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-// Throws KARTEI_INDEXCORRUPT if the pages are damaged.
+// Reads the settings' pages. Throws KARTEI_INDEXCORRUPT if they are damaged.
 class TReader {
 public:
     TReader(TKarteiIndexFile& file, int firstPage) : FFile(file) { Enter(firstPage); }

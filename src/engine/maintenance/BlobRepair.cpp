@@ -59,7 +59,7 @@ struct TKarteiBlobRepair::TContent {
     std::int64_t CountToLast = 0;
 };
 
-// Checks all blocks of a BLOB, also the unused ones that are kept for a longer content.
+// Checks all blocks of a BLOB, also the unused ones behind its content.
 void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature) {
     const bool mends = !FOptions.VerifyOnly;
     const TKarteiHeld<TKarteiBlock> first = FCursor.GetTableBlock(firstBlock);

@@ -10,7 +10,7 @@ int BlocksInFile(const TKarteiBufferedFile& file);
 
 // Returns whether the key leads from the root to the record.
 bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key, int recordNumber);
-// Returns whether the tree has expectedCount keys, and each page the number that the page above
+// Returns whether the tree has expectedCount keys, and each page as many keys as its parent page
 // states.
 bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount);
 // Like VerifyIndex, but also checks the links between neighbouring pages.

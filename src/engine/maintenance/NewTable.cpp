@@ -35,8 +35,8 @@ TKarteiNewTable::~TKarteiNewTable() {
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // This error is ignored, since the one that interrupted the work says more. The remaining
-        // table has a unique name.
+        // Ignore that the unfinished table can't be deleted: the earlier error says more, and the
+        // table's name is unique.
     }
 }
 

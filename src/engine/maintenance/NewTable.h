@@ -24,7 +24,7 @@ public:
     void BuildIndexes(const TKarteiTableDefinition& definition,
                       const TKarteiTextSettings& textSettings);
 
-    // Closes the cursor first.
+    // Closes Cursor(), then calls closeOldTable.
     void ReplaceOldTable(bool keepBackup, const std::function<void()>& closeOldTable = {});
 
 private:
@@ -34,7 +34,7 @@ private:
     bool FIsCreated = false;
 };
 
-// Throws if the cursor is open, not exclusive or read-only. Commits an open transaction.
+// Throws if the cursor is open or read-only, or isn't exclusive. Commits an open transaction.
 void CheckCanReplaceTable(TKarteiCursor& cursor);
 
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);

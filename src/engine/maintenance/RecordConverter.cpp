@@ -116,8 +116,7 @@ TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::u
     if (!ConvertDataValue(TypeOf(from), value, {dtString, ValueBufferSize}, FLocaleID)) return Lost;
     const std::string_view converted = TextOf(value, ValueBufferSize);
     if (converted.size() <= room) return Kept;
-    // A number that is too long may only lose decimals: without another digit, it would be a
-    // different number.
+    // A number may only lose decimals: if another digit were cut, it would be a different number.
     const bool isNumber = converted.find_first_not_of("-0123456789.,") == std::string_view::npos;
     return isNumber && converted.find_first_of(".,") <= room ? Cut : Lost;
 }

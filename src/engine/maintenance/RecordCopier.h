@@ -11,13 +11,12 @@ class TKarteiRecordCopier {
 public:
     // Copies between two tables with the same fields.
     TKarteiRecordCopier(TKarteiCursor& source, TKarteiCursor& target);
-    // sourceFields has the source of each of the target's fields, in the target's order. Both
-    // fields must have the same type.
+    // sourceFields: the source of each target field, in the target's order and with the same type.
     TKarteiRecordCopier(TKarteiCursor& source, std::vector<TKarteiFieldDefinition> sourceFields,
                         TKarteiCursor& target);
 
-    // Appends a copy with the same record ID and, if keepHash is set, the same hash. Neither checks
-    // keys of unique indexes nor assigns automatic numbers.
+    // Appends a copy with the same record ID and, if keepHash is set, the same hash. Doesn't check
+    // unique indexes, and assigns no automatic numbers.
     void Append(const std::uint8_t* record, bool keepHash);
 
 private:

@@ -1,4 +1,3 @@
-// The options for repairing a table.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +7,8 @@ namespace kartei {
 
 struct TKarteiRepairOptions {
     bool VerifyOnly = false; // only reports problems
-    // Sets missing or different BLOB signatures to those of the records, without reporting them.
-    // Tables of an older format have none.
+    // Sets missing or wrong signatures of BLOBs to those of the records, without reporting them.
+    // Older table formats have no signatures.
     bool FixBlobSignatures = false;
     bool ForceIndexRebuild = false;
     bool RecoverDeletedRecords = false;

@@ -37,8 +37,8 @@ struct TRepairEvents {
     const TKarteiSteppedProgressEvent OnSteppedProgress;
 };
 
-// Repairs the table that makeFiles creates, and calls `replace` to put it in place of the old one.
-// If anything fails, the old table stays as it was.
+// Repairs the copy of the table that makeFiles creates, then calls `replace`. If anything fails,
+// the table itself stays as it was.
 template <class TMakeFiles, class TReplace>
 bool RepairCopyAndReplace(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                           const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {

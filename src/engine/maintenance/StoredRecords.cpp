@@ -107,9 +107,9 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// Estimates the number of records before the damage. Uses the number in the header, but at most
-// what the file had room for. If the header is unusable, counts the records and the blank places
-// between them. Blank places at the end don't count, since a crash can leave zeros there.
+// Estimates the number of records before the damage: the number in the header, but at most what the
+// file had room for. If the header is unusable, counts the records and the blank places between
+// them. A crash can leave blank places at the end, which don't count.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;
@@ -117,8 +117,8 @@ void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
     int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
-        // A deleted record keeps a valid checksum. So if a record marked as deleted has a wrong
-        // checksum, it may have been in use when the file was damaged.
+        // Deleted records have valid checksums. So if the checksum is wrong, the record may have
+        // been in use before the damage.
         unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }

@@ -20,14 +20,14 @@ class TKarteiStoredRecords {
 public:
     using TBytes = std::vector<std::uint8_t>;
 
-    // `password` is the password of an encrypted table, otherwise nullptr.
+    // `password` is nullptr if the table isn't encrypted.
     TKarteiStoredRecords(std::span<const std::uint8_t> emptyTable,
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);
 
     // The data file of a new table without indexes, with all records of which anything is left.
-    // Their IDs count from 1, and new records continue from the old table's last ID. The index file
-    // must be missing or that of an empty table.
+    // They have new IDs from 1. Records added later get IDs above the old table's last one. The
+    // index file must be missing or that of an empty table.
     const TBytes& File() const { return FFile; }
 
     int SoundCount() const { return FCount - static_cast<int>(FDamaged.size()); }

@@ -36,7 +36,8 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// Returns whether the list of free records has only deleted ones. New records overwrite them.
+// Returns whether all records in the list of free records are deleted, since new records overwrite
+// them.
 static bool IsFreeRecordListValid(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -142,7 +143,7 @@ void TKarteiTableRepair::CheckAndRepairRecords() {
         try {
             CheckRecord(number);
         } catch (const std::exception& e) {
-            // On a full disk the repair must end, and not go on with the next record.
+            // End the repair if the disk is full.
             if (!FOptions.VerifyOnly && IsFileError(ConvertExceptionToCode(e))) throw;
             const std::string work = FOptions.VerifyOnly ? "verification" : "repair";
             const int id = TKarteiCursor::RecordHeader(FRecord.data()).ID;

@@ -81,7 +81,7 @@ void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<
     }
 }
 
-// Returns the file whose access rights the new table gets.
+// Returns at most one file, whose access rights the new table gets.
 std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database,
                                           const TFileNames& oldFiles) {
     if (Exists(database, oldFiles[0])) return {oldFiles[0]};
@@ -94,7 +94,6 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
     return tables;
 }
 
-// New files are flushed if they replace a table, or if the session requires it.
 bool NewFilesNeedFlush(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
     return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
 }
@@ -129,7 +128,7 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
         RaiseError(KARTEI_WRITEERR, {.TableName = copy.ProperFileName()});
 }
 
-// Gives the new files their access rights, and flushes them before they get their final names.
+// Call this before the new files get their final names.
 void CopyRightsAndFlush(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
                         const TFileNames& oldFiles) {
     const auto models =

@@ -68,7 +68,7 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// Rejects a current table whose damaged version number makes it look like an old one.
+// Converts the fields. Throws if only a damaged version number makes the table look old.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);
@@ -132,7 +132,7 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     LogUpgraded(std::to_string(count) + " records");
 }
 
-// Converts a record. Copies its BLOB fields last, since the record's hash doesn't cover them.
+// Converts a record. Computes its hash before copying the BLOB fields, which it doesn't cover.
 void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record) {
     const auto copy = [&](const TField& field) {
         std::uint8_t* const value = record + field.Definition.Offset;
@@ -220,8 +220,8 @@ void TKarteiTableUpgrade::WriteIndexDefinitions(TKarteiEngineFile& file) {
     LogUpgraded("Index definitions");
 }
 
-// The BLOB file. Blocks keep their numbers, but may become larger. All blocks of a BLOB except the
-// last one must be full, so the file is written BLOB by BLOB.
+// The BLOB file. Blocks keep their numbers, but may become larger. Since all blocks of a BLOB
+// except the last one must be full, its content is distributed anew.
 
 int TKarteiTableUpgrade::BlockNumber(std::int32_t reference) const {
     if (reference <= 0) return 0;
