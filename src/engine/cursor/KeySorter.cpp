@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// The minimum of FMaxBytes: room for some of the longest keys.
+// Room for some of the longest keys.
 static const std::size_t MinBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
 static const int CipherBlockSize = 8; // pieces are multiples of it, since a rest isn't encrypted
@@ -77,7 +77,7 @@ void TKarteiKeySorter::Sort(
     Merge(FRuns.size(), visitEntry);
 }
 
-// Uses a stable sort, which needs the fewest comparisons: comparing texts is expensive.
+// A stable sort needs the fewest comparisons: comparing texts is expensive.
 void TKarteiKeySorter::DrainSortedEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);

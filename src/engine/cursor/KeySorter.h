@@ -36,7 +36,6 @@ private:
 
     int RecordNumber(const std::uint8_t* entry) const;
     bool IsBefore(const std::uint8_t* a, const std::uint8_t* b) const;
-    // Visits and removes the entries in memory.
     void DrainSortedEntries(const TVisit& visit);
     void Merge(std::size_t count, const TVisit& visit); // visits and removes the first runs
     void WriteRun(const std::function<void(const TVisit& add)>& fill);

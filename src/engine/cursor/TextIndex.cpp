@@ -110,7 +110,6 @@ bool TKarteiTextIndex::Matches(const TSought& sought, std::string_view upperWord
     return Compare(upperWord, sought.Text) == 0;
 }
 
-// Returns for each word sought how often it occurs in the text.
 std::vector<int> TKarteiTextIndex::CountMatches(std::string_view fieldName, std::string_view words,
                                                 std::string_view text) {
     const std::vector<TSought> sought = SoughtWords(fieldName, words);
@@ -199,7 +198,6 @@ std::string TKarteiTextIndex::TextOf(const TKarteiFieldDefinition& field,
     }
 }
 
-// Returns the keys sorted and without duplicates.
 std::vector<TKey> TKarteiTextIndex::KeysOf(const TKarteiFieldDefinition& field,
                                            const std::uint8_t* record) {
     std::vector<TKey> keys;

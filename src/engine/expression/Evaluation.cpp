@@ -1,5 +1,5 @@
-// Evaluates the operators and predicates of an expression for a record. Operators.cpp computes a
-// single operator from the values of its operands.
+// Evaluates the operators and predicates of an expression for a record. Operators.cpp computes
+// single operators.
 #include "engine/expression/Evaluation.h"
 
 #include "engine/expression/ExprEvaluator.h"

@@ -1,5 +1,4 @@
-// One node of an expression, with its type, its current value and the nodes below it, which it
-// owns.
+// One node of an expression, with its type, its current value and its child nodes, which it owns.
 //
 // Evaluation writes into the nodes, so only one caller at a time may use a tree.
 #pragma once
@@ -124,7 +123,7 @@ public:
     void SetDataSize(std::int64_t size);
     void SetText(std::string_view text); // the value and its size
 
-    // Sets type and size together; decimals become 0.
+    // Sets the decimals to 0.
     void SetType(int dataType, int subType, std::int64_t dataSize);
     void CopyTypeFrom(const TKarteiExprToken& source); // also its size and decimals
 
@@ -149,10 +148,9 @@ public:
     int GetParamDataSize() const;
     void GetParamData(void* dest, TKarteiParamBlobs& blobs) const;
 
-    // Compares both nodes without the nodes below them. Values are compared only for constants.
+    // Compares the nodes without their child nodes. Compares values only for constants.
     bool Compare(const TKarteiExprToken& other) const;
-    // Returns whether the token's value equals `value`, which must have the same type. Returns
-    // false if the type can't be compared.
+    // `value` must have the token's type. Returns false if the type can't be compared.
     bool CompareValue(const void* value, int size) const;
 
 private:

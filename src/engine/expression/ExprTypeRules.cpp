@@ -49,8 +49,8 @@ const struct {
     {{eoMOD}, {integers, integerSubTypes}},
 };
 
-// The types allowed for the right operand, by the operator and the type of the left operand. For
-// strings and memos see RightRuleForText.
+// The types allowed for the right operand. If the left operand is a string or memo, see
+// RightRuleForText.
 const struct {
     TOperators Operators;
     TTypes Left;
@@ -101,8 +101,7 @@ const TRule familyRules[] = {
     {dates, plain},
 };
 
-// The type of the result. If no row fits the operands, a row that fits them in reverse order
-// applies.
+// The type of the result. If no row fits the operands, they are looked up in reverse order.
 const struct {
     TOperators Operators;
     TTypes Left, Right;

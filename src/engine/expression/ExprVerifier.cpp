@@ -24,7 +24,6 @@ void SetBooleanType(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
-// Returns whether the token can become a condition by comparing it with TRUE.
 bool NeedsTrueComparison(const TKarteiExprToken& token) {
     static const TKarteiDataTypeSet types{dtBoolean, dtSmallInt, dtInteger, dtWord, dtLargeInt};
     static const TKarteiCodeSet<TKarteiExprOperator> functions{

@@ -25,7 +25,6 @@ public:
     // Opens the table that LASTAUTOINC or IDENT_CURRENT names. Only queries set it.
     std::function<TKarteiExprDataSource*(std::string_view tableName)> OnAddExtraTable;
 
-    // Verifies the whole expression.
     // - transformBooleans: where a condition is required, a column or other value becomes "column =
     //   TRUE". This may replace the root of `tree`.
     // - allowUnknownTypes: NULL and parameters, whose types are unknown, aren't checked.

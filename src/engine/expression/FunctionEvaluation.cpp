@@ -29,7 +29,7 @@ double FloatOf(const TKarteiExprToken& token) {
     return GetFloatFromBuffer(token.DataType, token.Value.Data());
 }
 
-// Stores a text as the token's value. An empty text becomes NULL.
+// An empty text becomes NULL.
 void PutText(TKarteiExprToken& token, std::string_view text, std::int64_t dataSize) {
     token.SetDataSize(dataSize);
     text.copy(token.Value.Data(), text.size());
@@ -266,7 +266,7 @@ void TKarteiExprEvaluator::EvaluateReplace(TKarteiExprToken& token) const {
     token.IsNull = length == 0;
 }
 
-// Evaluates POS, OCCURS and LENGTH. They are 0 if the text is NULL.
+// POS, OCCURS and LENGTH are 0 if the text is NULL.
 void TKarteiExprEvaluator::EvaluatePositionOrCount(TKarteiExprToken& token) const {
     EvaluateArguments(token);
     const TKarteiExprToken& source = *token.ArgumentExpTokens.back();

@@ -1,5 +1,4 @@
-// An open file as one of its users sees it, with settings and a position of its own. Failures are
-// thrown.
+// An open file as one of its users sees it, with settings and a position of its own.
 //
 // Only one thread at a time may use an object; any number of objects may have the same file open.
 #pragma once

@@ -139,8 +139,8 @@ int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
 
 TKarteiPhysicalFile::TState TKarteiFileRegistry::ReadWorstState() {
     const std::lock_guard lock(FPhysicalFiles.Section);
-    // The folder of the last file that couldn't be read. Its other files are skipped, since each
-    // attempt may take long.
+    // The folder of the last file that couldn't be read. Skips its other files: each attempt may
+    // take long.
     std::string away;
     for (const auto& [key, file] : FPhysicalFiles.Files) {
         const std::string folder = ExtractFilePath(file->FileName);

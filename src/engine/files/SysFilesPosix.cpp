@@ -90,9 +90,9 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// Opens a file with its own handle on the file server. If two users shared a handle, one would lose
-// his locks when the other closes the file. The SMB client reuses the file's last handle if the
-// flags are the same, so the file is first opened with other flags.
+// Opens a file with its own handle on the file server: users who share a handle lose their locks
+// when one of them closes the file. An SMB client reuses the file's last handle if the flags are
+// the same, so the file is first opened with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
@@ -190,7 +190,6 @@ bool IsMarkedReadOnly(const std::string& path) {
 // crash can leave both names. LookFirst checks before renaming whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
-// Fails with EEXIST if there is a file with the new name.
 bool MoveWithoutReplacing(const std::string& path, const std::string& newPath, TFallback fallback) {
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
         return true;
@@ -204,7 +203,7 @@ bool MoveWithoutReplacing(const std::string& path, const std::string& newPath, T
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
-// Creates a file and locks it before it gets its final name, so that nobody else can open it first.
+// Locks the file before it gets its final name, so that nobody else can open it first.
 TOpenedFile CreateNew(const std::string& path) {
     const std::string newPath = path + ".~" + RandomDigits();
     {
@@ -219,7 +218,6 @@ TOpenedFile CreateNew(const std::string& path) {
     return TOpenedFile();
 }
 
-// Moves a file to another disk.
 bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     const TOpenedFile target = CreateNew(newPath);
     if (!target) return false;
@@ -260,8 +258,8 @@ std::string SpellPathAsOnDisk(const std::string& wanted) {
     return folder + NameAsOnDisk(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Finds a path without relying on cached names, which may include a deleted file. To open the file,
-// PathAsOnDisk() is enough, since Open() notices a deleted file.
+// Doesn't rely on cached names, which may include a deleted file. To open a file, PathAsOnDisk() is
+// enough, since Open() notices if it was deleted.
 std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);
@@ -386,8 +384,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     const int own = static_cast<int>(file);
     struct statx info;
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
-    // Some file systems always report a link count of 0, so also check whether the file still has
-    // its name.
+    // Some file systems always report 0 links, so also check whether the file still has its name.
     return info.stx_nlink == 0 && !IsStillNamed(own, PathAsOnDisk(name)) && !FailWithErrno(ESTALE);
 }
 

@@ -1,8 +1,8 @@
 // Programs on other systems don't see Windows' sharing modes. So each user of a file also locks the
 // byte that those programs lock (SysOpenByte).
 //
-// On Windows, other users can't read or write locked bytes. This does no harm behind the end of the
-// file.
+// On Windows, other users can't read or write locked bytes. This does no harm behind the file's
+// end.
 
 #include "base/LongPathWindows.h"
 #include "base/Text.h"
@@ -83,7 +83,7 @@ struct TWish {
     DWORD Flags = FILE_ATTRIBUTE_NORMAL;
 };
 
-// Opens a file and locks its SysOpenByte. Child processes don't inherit the handle.
+// Locks the file's SysOpenByte. Child processes don't inherit the handle.
 TOpenedFile OpenAndLock(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
@@ -310,7 +310,7 @@ bool SysIsOnNetwork(const std::string& folder) {
            GetDriveTypeW(WidePath(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
 }
 
-// Does nothing: on Windows, files inherit the access rights of their folder.
+// On Windows, files inherit the access rights of their folder.
 void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {

@@ -64,7 +64,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         token.Bitmap = std::make_unique<TKarteiSparseBitmap>(words->FindRecords());
         return *token.Bitmap;
     }
-    // If the index that was chosen for the condition has been deleted, the records must be read.
+    // If the chosen index has been deleted, the records must be read.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
     if (!condition) return FindByReadingRecords(token, within);
     token.Bitmap = std::make_unique<TKarteiSparseBitmap>(condition->FindRecords());

@@ -134,7 +134,7 @@ void TRating::RateByWords(TKarteiExprToken& token) const {
     token.OptimizeCost = CostOfKeys(TextIndexPos, token.OptimizeCount);
 }
 
-// Collects the conditions joined by AND, in the order in which they are tested.
+// Keeps the order in which the conditions are tested.
 void CollectAndedConditions(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
     if (!IsJunction(*token, eoAND)) return places.push_back(&token);
     CollectAndedConditions(token->LeftExpToken, places);

@@ -33,7 +33,7 @@ bool IsTextConstant(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && token.DataType == dtString && !token.IsNull;
 }
 
-// Copies the node without the nodes below it.
+// Doesn't copy the child nodes.
 TKarteiExprTokenPtr CopyNode(const TKarteiExprToken& token) {
     auto copy = std::make_unique<TKarteiExprToken>();
     copy->Copy(token);
@@ -61,7 +61,7 @@ void MakeFixedCondition(TKarteiExprToken& node, bool value) {
     node.ArgumentExpTokens.clear();
 }
 
-// Compares only the start of the text. Every text matches an empty start.
+// Every text matches an empty start.
 void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start) {
     if (start.empty()) return MakeFixedCondition(node, node.TokenOperator == eoEQ);
     node.PartialLength = static_cast<int>(start.size());
@@ -174,8 +174,8 @@ TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
     return PrepareOrFold(token, token, difference);
 }
 
-// Prepares an expression that contains columns, or computes one that doesn't. `difference` gets the
-// result of ConvertConstantToFieldType.
+// Computes an expression without columns, and prepares any other. `difference` gets the result of
+// ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
                                                 int& difference) const {

@@ -199,7 +199,7 @@ void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) c
     }
 }
 
-// Returns the first key after the interval, which must have keys.
+// The interval must have keys.
 TKarteiIndexPlace TKarteiKeyCondition::FirstKeyBehind(TKarteiIndexTree& tree, int interval) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     const auto lastWithin = [&](const TKarteiPage& page) {

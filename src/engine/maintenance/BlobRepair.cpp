@@ -52,8 +52,8 @@ struct TKarteiBlobRepair::TContent {
     std::int64_t Total = 0; // as stated in the first block
     std::int64_t Count = 0; // bytes in the blocks read so far
 
-    // The first block that has fewer bytes than the total length requires. If the total is wrong,
-    // the content ends in this block.
+    // The first block that is too short for the total length. If the total is wrong, this block is
+    // the last one.
     int LastBlock = 0;
     int LastLength = 0;
     std::int64_t CountToLast = 0;
@@ -130,7 +130,7 @@ std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     return "Invalid intra-block pointer in BLOB file";
 }
 
-// Returns whether the block may follow `previous`. A damaged pointer can lead to another BLOB.
+// A damaged pointer can lead to a block of another BLOB.
 bool TKarteiBlobRepair::MayFollow(const TKarteiBlock& block, int previous) {
     const int stored = block.PrevNumber();
     if (stored == previous) return true;

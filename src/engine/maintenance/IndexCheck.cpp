@@ -13,7 +13,7 @@ int BlocksInFile(const TKarteiBufferedFile& file) {
     return static_cast<int>(std::clamp<std::int64_t>(count, 0, INT32_MAX));
 }
 
-// Returns the last entry that isn't above the key, 0 if there is none.
+// Returns 0 if there is no such entry.
 static int LastEntryNotAbove(const TKarteiIndexKeys& keys, const TKarteiPage& page,
                              const std::uint8_t* key) {
     int low = 0;

@@ -21,7 +21,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
     FCursor.SuppressTriggers = true;
 }
 
-// Unwritten changes are discarded: they aren't needed, and on a full disk they can't be written.
+// Discards unwritten changes: they aren't needed, and a full disk can't take them.
 TKarteiNewTable::~TKarteiNewTable() {
     TKarteiDatabaseManager& tempDatabase = FCursor.DatabaseManager();
     const std::string name = FCursor.TableName();
@@ -35,8 +35,7 @@ TKarteiNewTable::~TKarteiNewTable() {
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // Ignore that the unfinished table can't be deleted: the earlier error says more, and the
-        // table's name is unique.
+        // Ignore that the unfinished table can't be deleted: the earlier error says more.
     }
 }
 

@@ -66,7 +66,7 @@ static TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
     return {field.DataType, field.DataSize, field.DataDecimals};
 }
 
-// Returns whether the text loses more than trailing blanks.
+// Trailing blanks don't count.
 static bool LosesTextIfCut(std::string_view text, std::size_t room) {
     return text.size() > room && text.find_first_not_of(' ', room) != std::string_view::npos;
 }

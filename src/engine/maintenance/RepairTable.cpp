@@ -12,7 +12,7 @@
 
 namespace kartei {
 
-// Copies the table's files byte by byte, even if they are damaged.
+// Copies even damaged files, byte by byte.
 static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& target) {
     const TKarteiEngineManager& engine = cursor.Engine();
     const std::string name = target.DatabaseManager().Directory() + AnsiToUtf8(target.TableName());

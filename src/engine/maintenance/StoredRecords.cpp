@@ -117,8 +117,7 @@ void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
     int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
-        // Deleted records have valid checksums. So if the checksum is wrong, the record may have
-        // been in use before the damage.
+        // Deleted records have valid checksums. So a record with a wrong one may have been in use.
         unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }

@@ -36,8 +36,7 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// Returns whether all records in the list of free records are deleted, since new records overwrite
-// them.
+// Returns whether all records in the list of free records are deleted: new records overwrite them.
 static bool IsFreeRecordListValid(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -75,8 +74,7 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
     return fields;
 }
 
-// Returns whether damaged lengths have led to wrong offsets of fields, so that the records can't be
-// read.
+// Returns whether damaged lengths have moved fields, so that the records can't be read.
 static bool HaveSizesMovedFields(const std::vector<TKarteiFieldDefinition>& before,
                                  const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;
@@ -96,8 +94,8 @@ static int DeducedBlockSize(const TKarteiBufferedFile& file) {
     return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
 }
 
-// Replaces invalid block sizes by those that follow from the sizes of the files. Never guesses a
-// size, since a wrong one would lose all BLOBs.
+// Replaces an invalid block size only if the right one follows from the file's size: a wrong guess
+// would lose all BLOBs.
 static void RepairBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = DeducedBlockSize(cursor.Index());
@@ -176,8 +174,7 @@ void TKarteiTableRepair::CheckRecord(int number) {
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
 }
 
-// Returns whether the record has only zeros and must be deleted. Returns false for a verification,
-// which reports the record as a damaged one.
+// Returns false for a verification, which reports a record with only zeros as a damaged one.
 bool TKarteiTableRepair::IsBlank(int number) {
     const auto isZero = [](std::uint8_t byte) { return byte == 0; };
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
@@ -287,7 +284,6 @@ void TKarteiTableRepair::ClearIndexes() {
     FTextSettings.Store(FCursor.Index());
 }
 
-// Returns false if records violate a unique index.
 bool TKarteiTableRepair::BuildIndexesIfUnique(TKarteiProgress& progress) {
     TKarteiScopeGuard restoreProgress([&] { FCursor.OnProgress = nullptr; });
     const int count = FCursor.IndexCount() + 1;

@@ -90,7 +90,7 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
     std::erase_if(tables, [](const std::string& path) {
         return IsReplacementName(ExtractFileBaseName(path));
     });
-    tables.resize(std::min<std::size_t>(tables.size(), 1)); // one is enough, and each takes time
+    tables.resize(std::min<std::size_t>(tables.size(), 1)); // each file takes time
     return tables;
 }
 

@@ -132,7 +132,8 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     LogUpgraded(std::to_string(count) + " records");
 }
 
-// Converts a record. Computes its hash before copying the BLOB fields, which it doesn't cover.
+// Converts a record. Computes its hash before copying the BLOB fields, which the hash doesn't
+// cover.
 void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record) {
     const auto copy = [&](const TField& field) {
         std::uint8_t* const value = record + field.Definition.Offset;
@@ -164,8 +165,8 @@ void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std
     }
 }
 
-// Converts a field's reference to its first BLOB block. If the record is deleted or the field is
-// empty, removes the reference, so that the blocks become free.
+// Removes the reference to a BLOB if the record is deleted or the field is empty, so that the
+// BLOB's blocks become free.
 void TKarteiTableUpgrade::ConvertBlobReference(std::uint8_t* value, bool isDeleted) {
     const int firstBlock =
         isDeleted || *value == 0 ? 0 : BlockNumber(LoadValue<std::int32_t>(value + 1));
