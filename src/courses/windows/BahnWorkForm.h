@@ -1,5 +1,4 @@
-// Base of the work windows for courses. Manages their additional tables, and warns if cards were
-// read before a change.
+// Base of the work windows for courses. Manages their additional tables.
 #pragma once
 
 #include "data/schema/FieldNames.h"

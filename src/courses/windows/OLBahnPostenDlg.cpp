@@ -160,8 +160,7 @@ void TOLBahnPostenForm::MoveInsertMarkerTo(int insertIndex) {
     tvBahn->ShowInsertMarker(insertIndex_);
 }
 
-// Moves the insert position behind the new control. Rejects a control next to itself, in case the
-// user presses Enter twice.
+// Rejects a control next to itself, in case the user presses Enter twice.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
     const bool isRepeated = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
     if (isRepeated || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);

@@ -1,5 +1,5 @@
 // The dialog "Bahn definieren": a course part's controls in running order, beside all controls of
-// the competition. Fill the list each time before showing the dialog.
+// the competition.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -9,14 +9,14 @@
 #include "tables/engine/KarteiTable.h"
 
 // Sent to the owner when the user presses OK. If the owner doesn't set IsAccepted, the dialog stays
-// open, and shows the list again, which the owner may have replaced.
+// open and shows the owner's present postenListe.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
     bool IsAccepted = false;
 };
 
 class TOLBahnPostenForm : public TBaseDlgForm {
 public:
-    // postenListe belongs to the owner.
+    // postenListe, the part's controls, belongs to the owner, who fills it before each showing.
     TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe);
 
     QString Bahntext; // the heading

@@ -340,7 +340,6 @@ void TQVBahnBahnenForm::EditPosten() {
     activateWindow();
     const bool lacksLength =
         BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
-    // Focuses the missing length, which the user enters next.
     if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm));
     FocusDetails(); // in the upper grid, typing would change the course's number
 }
@@ -353,7 +352,8 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
 // Stores the part's new list of controls. If the part can't be saved, it stays in edit mode with
 // the new list.
 void TQVBahnBahnenForm::StorePostenOrAbort(TPostenListeMsg& message) {
-    // If another PC has changed the controls, the dialog shows the new ones after the message.
+    // If another PC has changed the controls, this function aborts, and the dialog shows the
+    // changed controls.
     auto showStoredPosten = qScopeGuard([this] {
         const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
         if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;

@@ -1,8 +1,8 @@
-// The window "Bahnverteilung": a row for each team with the combination of each leg, and an example
-// below.
+// The window "Bahnverteilung": a row for each team with the combination of each leg. An example for
+// each leg is shown below.
 //
-// The window fills the columns of the legs from the runners' records, and stores them there with
-// the team's record. Editing a team also locks its runners.
+// The combinations are fields of the runners' records, and are saved together with the team's
+// record.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

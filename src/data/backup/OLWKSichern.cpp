@@ -65,7 +65,7 @@ void TOLWKSichernForm::btn_AutoNameClick() {
     const QString text = fld_Dateiname->Dateiname();
     QString verz = IsFolder(text) ? text : text.left(text.lastIndexOf('/') + 1);
     if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
-    // If the folder can't be created, OK reports the error.
+    // Ignores a failure: the user sees the error when he clicks OK.
     RunQuietly(this, [&] { QDir().mkpath(PathAsOnDisk(verz)); });
     fld_Dateiname->SetDateinameOrDocuments(AppCfg().GetAutoBackupFile(verz, IsArchiv));
     fld_Dateiname->setFocus();
@@ -79,7 +79,7 @@ void TOLWKSichernForm::ValidateData() {
     ConfirmIfInUse(this, SourceVerz());
 }
 
-// Asks before a backup is overwritten. The proposed file may be the backup of another competition.
+// Asks, since the proposed file may be the backup of another competition.
 void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     const QFileInfo file(PathAsOnDisk(fileName));
     if (!file.exists()) return;
@@ -91,8 +91,7 @@ void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
-// Asks before damaged tables are backed up, since a good former backup may be all that is left of
-// them.
+// Asks, since a good former backup may be all that is left of the damaged tables.
 void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
     const bool isThere = QFileInfo::exists(PathAsOnDisk(LastFile()));
     const char* question =

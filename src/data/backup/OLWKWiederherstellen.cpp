@@ -53,8 +53,8 @@ QString LastChangeText(const QString& verz) {
     return tables.isEmpty() ? QString() : MomentText(tables.first().lastModified());
 }
 
-// Returns the name and date of the backup, the last change in the folder, and what would be
-// overwritten. Leaves out what can't be determined, since the data may be damaged.
+// Returns lines about the backup and the data that it would overwrite. Leaves out what can't be
+// determined, since the data may be damaged.
 QString OverwriteDetailsText(const QString& fileName, const QString& extractedVerz,
                              const QString& verz, bool isArchiv) {
     const QDateTime moment = NewestZipEntryTime(fileName);
@@ -212,8 +212,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // The file is normally extracted when it is chosen. Extracts it now if the copy was left for
-    // the user after a failure, or if the drive with the file has only just been connected.
+    // The file is normally extracted when it is chosen. Extracts it now if its drive wasn't
+    // connected then, or if a failed attempt has left the extracted folder to the user.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

@@ -8,8 +8,8 @@ namespace {
 
 using enum kartei::TKarteiErrorCode;
 
-// If a damaged record's number is higher than all others by more than this, it counts as wrong. New
-// records get numbers above the highest one, which could run out.
+// A damaged record's number counts as wrong if it exceeds all others by more than this. New records
+// count on from the highest number, and mustn't run out of numbers.
 constexpr qint64 MaxNumberGap = 100'000;
 
 // Returns whether the record's values caused the error, and not a full disk or the like.

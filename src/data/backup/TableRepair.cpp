@@ -147,7 +147,6 @@ void TTableRepair::ReadTable(const QString& tableName) {
     }
 }
 
-// Returns whether the table's copy in readVerz_ is undamaged.
 bool TTableRepair::IsSound(const QString& tableName) const {
     try {
         TKarteiTable table(readVerz_.path(), tableName);
@@ -161,8 +160,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// Returns whether the data has the program's current layout. If the record sizes differ, decodes
-// the records by both layouts, and decides by the number of valid checksums.
+// If the record sizes differ, decodes the records by the program's layout and by the file's own,
+// and compares how many checksums are valid.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -248,8 +247,8 @@ TTableRepair::CopyRecords(const QString& tableName,
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
     const bool isSettings = tableName == schema_.Tables.front();
-    // Keeps the layout of a table from an older data version. Lost settings are created in the
-    // present layout. The upgrade after the repair accepts both layouts.
+    // A table from an older data version keeps its layout. A lost table is created in the present
+    // one. The upgrade after the repair accepts both.
     const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
     if (tabelle.HasStoredLayout && !isLost && HasFormerDBVersion()) {
         CopyWithStoredLayout(tabelle, tableName);
@@ -280,7 +279,7 @@ TTableRepair::CopyRecords(const QString& tableName,
     return befund;
 }
 
-// Keeps the stored layout. The upgrade converts the table when the folder is opened.
+// Copies the table unconverted. The program converts it when it next opens the folder.
 void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tableName) {
     ReplaceTableFiles(readVerz_.path(), tempVerz_, tableName);
     TKarteiTable table(tempVerz_, tableName);
@@ -293,7 +292,8 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// Returns Null for a negative number or one above the largest zero time: no setting can have it.
+// Returns Null for an impossible number. No setting is negative or above the highest zero time,
+// Zeit::Tag.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;

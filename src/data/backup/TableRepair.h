@@ -26,13 +26,12 @@ public:
     const QStringList& Tables() const { return schema_.Tables; }
     const QString& TempVerz() const { return tempVerz_; } // where the new tables are
 
-    // Records are described by the fields that can still be read.
     struct TTableResult {
         bool IsMissing = false;  // the table couldn't be found, and is empty now
         bool WasDamaged = false; // damaged in any way
         int RecordsBefore = 0, RecordsAfter = 0;
-        QStringList LeftOut;  // descriptions of records that were lost
-        QStringList Doubtful; // descriptions of damaged records that were kept
+        QStringList LeftOut;  // lost records, by their readable fields
+        QStringList Doubtful; // damaged records that were kept, by their readable fields
 
         // Returns how many lost records couldn't be read at all, and are therefore missing in
         // LeftOut.

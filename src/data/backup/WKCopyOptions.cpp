@@ -235,7 +235,6 @@ void TWKCopier::CopyClubs() {
     if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearSondergelder);
 }
 
-// Copies the addresses to which the copied table refers.
 void TWKCopier::CopyReferencedAdressen(const QString& tableName, const QStringList& fields) {
     TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
     TOpenedTable zielDB(neuVerz_, Adress::Table, true);
@@ -304,7 +303,7 @@ void TWKCopier::CopyBahnen() {
     if (!kopie_.IsNew && !kopie_.Kat) RemapKatBahnen();
 }
 
-// Gives each class of the open competition the copied course with the name of its former one.
+// Replaces the former courses of each class by the copied courses with the same names.
 void TWKCopier::RemapKatBahnen() {
     const TWriteFreeze still(kopie_.ZielVerz);
     AddTablesToSwap(kopie_.ZielVerz, {Kat::Table});
@@ -359,7 +358,6 @@ void TWKCopier::ClearTeilnData() {
     SetInAllRecords(TeilnSt::Table, runner);
 }
 
-// Deletes the teams of the reserve class, which only hold read cards.
 void TWKCopier::DeleteReserveTeams() {
     QSet<int> teams;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {

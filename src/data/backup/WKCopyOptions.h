@@ -25,8 +25,8 @@ struct TWKCopyOptions {
     // - zero time and card settings, if times are copied
     // - numbering settings, if start numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
-    // Returns whether only clubs, classes or courses are replaced. For clubs and classes the target
-    // must have no teams yet.
+    // Returns whether only clubs, classes or courses are replaced. If the target has teams, only
+    // its courses can be.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
     // Called at the beginning of each step, with a translated text. Must not process events.
