@@ -5,6 +5,6 @@ class QWidget;
 
 constexpr int LargeArchivSize = 20000; // runners
 
-// If the option "Schnell oeffnen" doesn't suit the size of the archive, asks whether to change it.
-// Returns false if the user agrees.
+// Returns whether the option "Schnell oeffnen" can stay as it is. If it doesn't suit the size of
+// the archive, asks the user.
 bool CheckArchivSchnellOeffnen(QWidget* owner, int anzTeiln, bool schnellOeffnen);

@@ -22,8 +22,7 @@ struct TChipOptions {
 
     bool IsDazeZielCode(int code) const;  // of a finish station whose punches are read from cards
     bool IsDazeZielCode1(int code) const; // of a finish station that sends its punches by radio
-    // Returns whether `code` is that of any finish station. `chipSystem` is the competition's
-    // system; with SportIdent the answer is always false.
+    // Returns whether any finish station has this code. Always false with SportIdent.
     bool IsDazeZielPosten(int code, TChipSystem chipSystem) const;
     bool HasDazeZielCode() const;
 

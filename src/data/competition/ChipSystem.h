@@ -1,4 +1,3 @@
-// The punching system of a competition.
 #pragma once
 
 enum class TChipSystem { Daze, SportIdent }; // stored as these numbers

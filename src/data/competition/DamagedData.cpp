@@ -12,7 +12,6 @@ void SetDamagedWKVerz(const QString& wkVerz) {
 
 QString WKVerzToRepair() {
     if (AktWK()) return AktWK()->aktWKVerz;
-    // Returns an empty text if the folder doesn't exist any more.
     const bool isThere = IsFolder(damagedWKVerz);
     return isThere ? damagedWKVerz : QString();
 }

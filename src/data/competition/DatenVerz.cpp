@@ -148,8 +148,8 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-// Returns whether the program has created the folder, in a repair or an interrupted upgrade. Users'
-// own folders, such as "Reparatur 2026", lack the date and time.
+// Returns whether a repair or an interrupted upgrade has created the folder. Users' own folders,
+// such as "Reparatur 2026", lack the date and time.
 static bool IsFolderMadeByProgram(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
     static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");

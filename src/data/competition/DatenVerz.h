@@ -23,8 +23,8 @@ struct TDataKind {
 extern const TDataKind WettkampfKind;
 extern const TDataKind ArchivKind;
 
-// Stores `verz` as the current folder, and as the last folder on this PC or, if it is on a network
-// drive, in the network.
+// Stores `verz` as the current folder. Also stores it as the last network folder if it is on a
+// network drive, otherwise as the last local folder.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
 // Returns whether the folder holds data of another kind, even if its settings can't be read.
@@ -41,8 +41,7 @@ void CloseAllTables();
 // Returns whether any program, including this one, has a table of the folder open. Damaged tables
 // don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// Closes all tables of this program. Then returns whether any program still has a table of the
-// folder open.
+// Closes all tables of this program, then returns HasOpenTables().
 bool CloseTablesAndTestInUse(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "

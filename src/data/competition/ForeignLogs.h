@@ -3,6 +3,6 @@
 
 class TKarteiTable;
 
-// Converts a closed log of punches to the present layout. Leaves other tables unchanged.
+// Converts a log of punches from an older version. The table must be closed.
 void UpdatePunchLogDB(TKarteiTable& log);
-void UpdateChipLogDB(TKarteiTable& log); // converts a closed log of cards
+void UpdateChipLogDB(TKarteiTable& log); // the same for a log of read cards

@@ -7,8 +7,9 @@
 // read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
-// Converts the class table `katName` of an older version and its class types in "<katName>Typ",
-// whose numbers began with 0. If no class used these types, the classes have no type afterwards.
+// Upgrades the class table `katName` of an older version, whose class types were numbered from 0,
+// and gives "<katName>Typ" the default types. If all classes had type 0, they have no type
+// afterwards.
 void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
                            const TTableUpgrade::TCreateTable& createKat,
                            const TTableUpgrade::TInitRec& initKat);

@@ -10,9 +10,9 @@
 constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
 void AddWKToLogVerz(const QString& wkVerz);
-// Removes a deleted competition from the list in its log folder.
 void RemoveWKFromLogVerz(const QString& wkVerz);
-// Returns the other competitions that exist, or may exist on a disk that isn't connected.
+// Returns the other competitions that use the log folder of `wkVerz`. Includes competitions on a
+// disk that isn't connected.
 QStringList OtherWKsInLogVerz(const QString& wkVerz);
 // Adds the competitions of the first log folder to those of the second one. Call this after the
 // logs were moved there.

@@ -230,8 +230,8 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// If the field Gesagt is missing, returns false, so that the data is converted again: a program
-// with V120AD, which doesn't know the field, may have copied or repaired the competition.
+// Returns false if the field Gesagt is missing, so that the data is converted again. Programs with
+// data version V120AD drop the field when they copy or repair a competition.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });
@@ -281,8 +281,8 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// Asks the user to check unconfirmed chip options. The window of `item` owns the message, since
-// otherwise the main window would come to the front and stay there.
+// The window of `item` owns the message. Otherwise the main window would come to the front and stay
+// there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool opensFunkposten) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();

@@ -39,10 +39,10 @@ public:
     TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings and returns a version number. It changes with the zero time, day, chip
-    // system and chip options, which determine what stored times and read cards mean. Windows that
-    // show or accept times compare the number before storing. It stays valid within a transaction
-    // on the teams.
+    // Reads the settings, and returns a number that changes with the zero time, day, chip system
+    // and chip options. These determine what stored times mean, so windows compare the number
+    // before they store a time. Within a transaction on the teams, no other PC can change the zero
+    // time.
     int RefreshAndGetTimeBasisVersion();
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 
@@ -95,6 +95,6 @@ private:
     int timeBasisVersion_ = 0;
 };
 
-// The competition that the program works with; null while none is open.
+// Returns the open competition, or null.
 TQVWKDaten* AktWK();
 void SetAktWK(std::unique_ptr<TQVWKDaten> wk); // destroys the former one

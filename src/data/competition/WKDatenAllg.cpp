@@ -31,7 +31,7 @@ static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
     throw EDamagedData();
 }
 
-// Opens a table. If that fails, shows the reason, suggests a repair if that would help, and throws.
+// If opening fails, shows the reason, suggests a repair if that would help, and throws.
 static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
     try {
         table.Open();
@@ -151,7 +151,7 @@ void TUrWKDaten::CheckDBVersion() {
             UpdateDB();
         } catch (const EKarteiEngineError& error) {
             damagedTable = FromAnsi(error.Names.TableName);
-            // Two records with the same number only occur in damaged tables.
+            // Treats a duplicate key as damage, since intact tables have none.
             const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_KEYVIOL;
             if (!isDamage || damagedTable.isEmpty()) throw;
             return;
@@ -190,8 +190,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // The table isn't in the cache while it is read. If reading throws, the table's files may be
-    // unusable, and a timer may call this function again while the error is shown.
+    // Takes the table out of the cache while it is read. If reading fails, a timer may call this
+    // function again while the error is shown, and mustn't get the same table.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;

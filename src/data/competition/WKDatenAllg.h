@@ -43,7 +43,8 @@ public:
 
     // Reads the settings again, since other PCs may have changed them.
     virtual void ReadWKCfg();
-    // Like ReadWKCfg(), but shows no message and throws the original exception. For transactions.
+    // Like ReadWKCfg(), but throws the original exception instead of showing a message. Call this
+    // in transactions, where messages would keep other PCs waiting.
     void ReadWKCfgOrThrow();
     // Writes the settings of the window with the number `context`, or all settings if it is 0.
     virtual void WriteWKCfg(int context, int index = 0);

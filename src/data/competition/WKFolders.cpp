@@ -170,7 +170,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
         memDB.FieldByName("WKIstEtappenAnz").SetValue(wkGlob.EtappenAnz);
         memDB.Post();
     }
-    // Closes the folders, since each of them would otherwise count as in use.
+    // Releases the inspected folders, which would otherwise count as in use.
     GetDefaultSession().DropConnections();
 }
 

@@ -7,6 +7,6 @@
 // that could undo what another PC is writing.
 bool HasLocalLocksOnly(const QString& verz);
 
-// Call this before using a folder. If it is unsafe, explains how to mount it and throws EAbort. If
-// it is only unsafe while a program on the server uses it too, shows a warning once.
+// Call this before using a folder. If PCs don't see each other's locks there, explains how to mount
+// it and throws EAbort. If only programs on the server don't see them, shows a warning once.
 void CheckMount(const QString& verz);

@@ -37,8 +37,8 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
             .arg(count));
 }
 
-// Asks the user if a competition gets a new date, but still has results and payments. Doesn't ask
-// if the date changes by one day, which may be a correction for a night race.
+// Asks for confirmation if the competition has results or read cards. Doesn't ask if the date
+// changes by one day, which may be a correction for a night race.
 bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     const QDate former = wk.NzDatum.date();
     if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;

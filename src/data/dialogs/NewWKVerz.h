@@ -10,7 +10,6 @@ class TZNTextEdit;
 
 class TNewWKVerz {
 public:
-    // `ordner` is the control for the folder's name.
     TNewWKVerz(TBaseDlgForm& dialog, const TDataKind& art, TZNTextEdit& ordner)
         : dialog_(dialog), art_(art), ordner_(ordner) {}
 
@@ -19,8 +18,8 @@ public:
     // Call this in ValidateData. Marks errors, asks the user, and throws EAbort if the folder can't
     // be used. Before asking, checkOthers checks the dialog's other fields.
     void CheckAndConfirmOverwrite(const std::function<void()>& checkOthers);
-    // Call this in SaveData. Creates the tables in the checked folder, and stores the folder as the
-    // last one used. On failure, deletes the folder if it is new.
+    // Call this in SaveData. Creates the tables in the folder that CheckAndConfirmOverwrite() has
+    // accepted, and stores it as the last one used. On failure, deletes the folder if it is new.
     void Create(const std::function<void(const QString& verz)>& createTables);
 
 private:
