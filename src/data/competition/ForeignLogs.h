@@ -3,6 +3,6 @@
 
 class TKarteiTable;
 
-// Converts a log of punches from an older version. The table must be closed.
+// If `log` is a log of punches from an older version, converts it. The table must be closed.
 void UpdatePunchLogDB(TKarteiTable& log);
 void UpdateChipLogDB(TKarteiTable& log); // the same for a log of read cards

@@ -231,7 +231,7 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 // --- Older data ---
 
 // Returns false if the field Gesagt is missing, so that the data is converted again. Programs with
-// data version V120AD drop the field when they copy or repair a competition.
+// data version V120AD may drop the field when they copy or repair a competition.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });

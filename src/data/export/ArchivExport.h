@@ -1,18 +1,17 @@
-// Writes runners of the archive into exports and labels. If there is no such runner, the CSV line
-// is "???", and other texts are empty.
+// Writes runners of the archive into exports and labels. If a runner doesn't exist, the CSV line is
+// "???", and other texts are empty.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
 #include "data/export/PersonExport.h"
 
-// A runner of the archive, with a text for each column.
 struct TArchivTeilnExport : TPersonExport, TExtraFelder {
     bool TeilnOK = false; // the runner was found
     QString ClubNr, KatNr, KatKurz, KatLang;
     QString ChipNr, ChipNrDaze, MietChip;
     QString Rang, RangPunkte;
 };
-// Reads a runner. Moves the tables to the runner and the runner's class.
+// Moves the tables to the runner and the runner's class.
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB);
 
 QString LoadExportCSVLabelArTeiln();
@@ -25,8 +24,7 @@ void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 
-// Return a runner as a competitor in an IOF XML file: LoadExportXMLArTeiln() for version 2.0.3, and
-// LoadExportXMLV3ArTeiln() for version 3.0.
+// Return a runner as a competitor in IOF XML 2.0.3 and 3.0.
 QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,

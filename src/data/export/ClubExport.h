@@ -1,6 +1,5 @@
 // Exports clubs of a competition or the archive as text, CSV, XML and labels. The functions move
-// clubDB to the club. If there is no club with this number, texts and CSV columns are empty.
-// adressDB may be null.
+// clubDB to the club. If it doesn't exist, texts and CSV columns are empty. adressDB may be null.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -21,7 +20,6 @@ void ClubLabelFields(ILabelFieldDefs& labelLayout);
 // Returns false if there is no such club.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
-// Return a club as an element of an IOF XML file: ClubXMLElement() for version 2.0.3, and
-// ClubXMLV3Element() for version 3.0.
+// Return a club as an element of IOF XML 2.0.3 and 3.0.
 QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);
 QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);

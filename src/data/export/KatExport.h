@@ -1,5 +1,6 @@
-// Writes classes of a competition or the archive into exports and labels. The functions make the
-// class the table's current record. If there is no such class, the text is empty.
+// Writes classes of a competition or the archive into exports and labels. The functions look up the
+// class by its number, and make it the table's current record. If it doesn't exist, texts are
+// empty.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -16,7 +17,7 @@ struct TOLKatExport {
     QVariant Geschlecht; // true is male; Null is both
     bool KatDoResult = true;
 };
-// Reads a class. The name of the class type is only read if katTypDB is given.
+// Reads the name of the class type only if katTypDB is given.
 TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* katTypDB = nullptr);
 
 void KatLabelFields(ILabelFieldDefs& labelLayout, bool isArchiv);
@@ -27,6 +28,6 @@ bool KatLabelLoad(ILabelFields& label, const QVariant& katNr, TDataSet& katDB);
 // "StartList".
 QString KatXMLElement(const QVariant& katNr, TDataSet& katDB, const QString& xmlTyp);
 QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // a reference in IOF XML 3.0
-// Writes a fee in IOF XML 3.0 as the element `element`. Writes nothing if there is no amount.
+// Writes a fee in IOF XML 3.0, or nothing if `amount` is Null.
 void WriteFeeXMLV3(TXMLWriter& xml, const QString& element, const QString& name,
                    const QVariant& amount);

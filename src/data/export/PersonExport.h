@@ -8,7 +8,7 @@ struct TPersonExport {
     bool Maennlich = false;
     int XMLJgg = -1; // year of birth; -1 if it is unknown or can't be right
 };
-// Reads the active record. The table may be that of a relay's runners or of the archive's.
+// Reads the current record of personDB, a table of a relay's runners or of the archive's runners.
 void FillPersonExport(TPersonExport& person, TDataSet& personDB);
 
 // Writes the person in IOF XML 2.0.3. `adress` may be empty.

@@ -16,7 +16,7 @@
 
 class TRaceLegs;
 
-// The open tables. Reading moves them to the team, the runner and the team's class.
+// The open tables. The functions below move them to the exported team, its runner and its class.
 struct TQVExportDBs {
     TDataSet& TeilnDB;
     TDataSet& TeilnStDB;
@@ -38,7 +38,7 @@ struct TQVTeilnExport : TExtraFelder {
     QString IstStartgeld, Bezahlt;
     int XMLStart = Zeit::Keine;
 };
-// Reads a team. `reckoned` are the team's times if the caller has computed them already.
+// `reckoned` are the team's times if the caller has computed them already.
 TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
                                const TRaceLegs* reckoned = nullptr);
 
@@ -55,7 +55,7 @@ struct TQVTeilnStExport : TPersonExport {
     int xmlOrgLNr = 0, xmlncKen = 0;
     int SimpleTbNr = -1; // the course in simple mode
 };
-// Reads a runner: the current one of TeilnStDB if idNr is negative.
+// If idNr is negative, reads the current runner of TeilnStDB.
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
 
 // The course of the last runner read. BahnNr is -1 if there is none.

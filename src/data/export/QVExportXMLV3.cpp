@@ -58,7 +58,8 @@ void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
     e.XML.Value("LegOrder", QString::number(order));
 }
 
-// Returns the team's start, except in a restart, since handovers aren't known before the race.
+// Returns the runner's own start in a restart, otherwise the team's start: handover times aren't
+// known before the race.
 int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
@@ -151,7 +152,6 @@ void WriteAssignedFee(TExportContext& e, const QString& name, const QVariant& am
     e.XML.End();
 }
 
-// Returns the fee for the team's extra runners.
 QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
     const int xtraCount = runnerCount - t.AnzL.toInt();
     if (!t.KatOK || xtraCount <= 0) return {};

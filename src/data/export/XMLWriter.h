@@ -12,9 +12,8 @@
 class TXMLWriter {
 public:
     void Begin(const QString& name, const XMLAttributes& attributes = {});
-    void End(); // ends the element that was begun last
+    void End();
     void Value(const QString& name, const QString& value, const XMLAttributes& attributes = {});
-    // Writes nothing if the value is empty.
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
     // Writes an element without a value. The comment is written inside.

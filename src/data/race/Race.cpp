@@ -46,8 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The leg's own runner, whose second record, as an extra runner, isn't listed. Becomes null
-    // after that record was skipped, so that other extra runners with the same name are listed.
+    // The leg's own runner, who may have a second record as an extra runner. Null after this record
+    // was skipped, so that namesakes are listed.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
@@ -127,7 +127,7 @@ bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
-    // An extra runner with a result code doesn't count for the team, even if he finished first.
+    // If an extra runner finishes first, he counts for the team, unless he has a result code.
     const TRaceRunner* const own = HasXtra(lNr) ? Runner(lNr) : nullptr;
     const auto isOut = [&](const TRacePunch& punch) {
         if (!own || punch.ChipNr <= 0 || punch.ChipNr == own->ChipNr) return false;
@@ -169,7 +169,8 @@ void TRaceTeam::UpdateExpectedLegs() {
     }
 }
 
-// Returns when the leg began, or else the last punch of a runner of an earlier leg at a control.
+// Returns when the leg began. If that is unknown, returns the team's last punch time at a control
+// of an earlier leg.
 int TRaceTeam::StartOrLastPunchBefore(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;

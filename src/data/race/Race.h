@@ -124,8 +124,8 @@ struct TRaceTeam : TTeamInfo {
     const TRacePunch* CountedPunch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // Returns the earliest finish punch of all runners of the leg.
     const TRacePunch* FinishPunch(int lNr) const;
-    // Returns FinishPunch() if the leg has no stored finish, or only that of a slower runner.
-    // Otherwise returns nullptr.
+    // Returns FinishPunch() if it will become the leg's finish once the card is read, otherwise
+    // nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
     void UpdateExpectedLegs(); // call it once Punches is complete
     // Returns whether the punch was made before the runner's start: while waiting for the handover,
@@ -184,10 +184,10 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart up to the leg, with the leader's total time from which the teams'
-    // starts were calculated. This total is computed back from the starts of the teams that
-    // `counts` selects (RestartLeader.h). If several totals fit equally many teams, `choice`
-    // selects the total of the first or of the last team.
+    // Returns the last restart on leg `lNr` or before, with the leader's total time from which its
+    // starts were calculated. Each team's total and start give a value for it, and the most
+    // frequent one counts (RestartLeader.h). `counts` selects the teams. If several values are
+    // equally frequent, `choice` selects that of the first or of the last team.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;
