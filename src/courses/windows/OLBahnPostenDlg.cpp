@@ -110,8 +110,7 @@ void TOLBahnPostenForm::AfterShow() {
     PosbesDB.First();
 }
 
-// Adds the typed control code to the list, even without Enter. If the code is rejected, the dialog
-// stays open.
+// Adds a typed control code even without Enter. If it is rejected, the dialog stays open.
 void TOLBahnPostenForm::ValidateData() {
     if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
     const qsizetype count = posten_.size();

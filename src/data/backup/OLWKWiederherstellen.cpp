@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// Ending of a temporary folder with an extracted copy. Such folders are deleted later. A copy that
-// is left for the user after a failure loses this ending.
+// Ending of a temporary folder with an extracted backup. Such folders are deleted later. If
+// restoring fails, the folder loses this ending, and is left to the user.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -117,8 +117,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until the user has made a backup, this folder may be missing. Then proposes the folder
-        // with the sample backups.
+        // If the user hasn't made a backup yet, proposes the folder with the sample backups.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -202,7 +201,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         // If the backup can be read but an extracted file can't be written, shows the error.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
-        // Shows nothing, since the user was already told.
+        // The user was already told of the error.
     }
     return false;
 }

@@ -160,8 +160,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record sizes differ, decodes the records by the program's layout and by the file's own,
-// and compares how many checksums are valid.
+// If the file's record size isn't that of the program's layout, decodes the records by both
+// layouts, and compares how many checksums are valid.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -356,7 +356,7 @@ QString TTableRepair::ReplaceOldTablesOrAbort() {
             }
         });
     } catch (const EError&) {
-        // The message is only shown now, when the old tables are back in place.
+        // Shows the message only now, when the old tables are back in place.
         if (isChanged) ShowFehlerAbort(nullptr, NeedsExclusiveText);
         throw;
     }

@@ -45,8 +45,7 @@ public:
     const TTableResult& CopyRecords(const QString& tableName,
                                     const std::function<void(int count)>& onProgress = {});
     // Call this after all tables were copied. Repairs runners without a team and teams without
-    // runners, and returns a line for each. Does nothing for older data, which is converted when
-    // the folder is opened.
+    // runners, and returns a line for each. Does nothing for data from an older version.
     QStringList RepairTeamsAndRunners() const;
     // If the settings were lost, name, date, zero time and so on are those of a new competition.
     bool AreSettingsLost() const { return areSettingsLost_; }

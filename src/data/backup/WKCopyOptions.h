@@ -26,7 +26,7 @@ struct TWKCopyOptions {
     // - numbering settings, if start numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
     // Returns whether only clubs, classes or courses are replaced. If the target has teams, only
-    // its courses can be.
+    // its courses can be replaced.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
     // Called at the beginning of each step, with a translated text. Must not process events.
@@ -36,7 +36,7 @@ struct TWKCopyOptions {
 // Counts what the target would lose: teams, control lists, and clubs and classes that only it has.
 TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 
-// Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.
+// Closes all tables of the program. If CopyWK() throws, the target is unchanged.
 void CopyWK(const TWKCopyOptions& kopie);
 
 // Returns the copied classes with mass starts or restarts. The user has to be warned, since their

@@ -53,7 +53,7 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// Returns false if the competition's folder is missing although its root folder exists: then it was
+// Returns false if only the competition's folder is missing, and not its root folder: then it was
 // deleted without this program.
 static bool MayWKExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||

@@ -10,6 +10,6 @@ void SetOpenMark(const QString& verz);
 
 QStringList PCsOfOtherWKUsers(const QString& verz); // names of the PCs
 
-// Deletes marks that a synchronisation service has copied from other PCs, and returns these PCs.
-// They have a copy of the folder open, or the program was killed there.
+// Deletes mark files that a synchronisation service has copied from other PCs, and returns these
+// PCs. They have a copy of the folder open, or the program was killed there.
 QStringList DeleteCopyMarksAndListPCs(const QString& verz);

@@ -57,7 +57,7 @@ public:
     // `item` is the button whose icon the dialog shows, or null.
     void EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
                          bool opensFunkposten);
-    // Shows the chip settings dialog if nobody has confirmed the settings yet.
+    // Shows the chip settings dialog if the settings aren't confirmed yet.
     void CheckChipOptions(const TZNGraphicButton* item, bool opensFunkposten);
     void CheckStempelZeiten() override { CheckStempelZeiten(ChipOptions); }
     void CheckStempelZeiten(const TChipOptions& former); // after a change of the chip settings

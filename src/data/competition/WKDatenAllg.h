@@ -34,14 +34,12 @@ public:
     // selected rows, are only valid while this value is the same.
     virtual QString WKIdentity() const { return aktWKVerz; }
 
-    // Returns whether the folder is on another computer. The answer is cached, since asking may
-    // take long.
+    // Returns whether the folder is on another computer. The answer is cached.
     bool IsRemote() const;
 
     // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
     // EAbort ---
 
-    // Reads the settings again, since other PCs may have changed them.
     virtual void ReadWKCfg();
     // Like ReadWKCfg(), but throws the original exception instead of showing a message. Call this
     // in transactions, where messages would keep other PCs waiting.

@@ -101,8 +101,7 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(PathAsOnDisk(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// Checks even the record's hash, since nobody would notice a damaged zero time, which makes all
-// times wrong.
+// Checks even the record's hash, since nobody would notice a damaged zero time.
 bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),

@@ -8,7 +8,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Asks the user, since planned starts move with the zero time: their times of day change.
+// Planned starts move with the zero time, so their times of day change.
 static bool ConfirmShiftedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);

@@ -29,5 +29,5 @@ QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                                TDataSet& clubDB, TDataSet& katDB);
-// Returns a class with its fees and ages in IOF XML 3.0.
+// Returns a class in IOF XML 3.0.
 QString LoadExportXMLV3ArKatExt(const QVariant& katNr, TDataSet& katDB);

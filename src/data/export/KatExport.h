@@ -1,6 +1,5 @@
 // Writes classes of a competition or the archive into exports and labels. The functions look up the
-// class by its number, and make it the table's current record. If it doesn't exist, texts are
-// empty.
+// class by its number, and make it the current record. If it doesn't exist, texts are empty.
 #pragma once
 
 #include "data/export/LabelFields.h"

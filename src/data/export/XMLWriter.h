@@ -16,7 +16,7 @@ public:
     void Value(const QString& name, const QString& value, const XMLAttributes& attributes = {});
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
-    // Writes an element without a value. The comment is written inside.
+    // The comment is written inside the element.
     void EmptyElement(const QString& name, const XMLAttributes& attributes = {},
                       const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // adds lines that are XML already

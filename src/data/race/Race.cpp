@@ -207,9 +207,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// Returns the team's standing if the runner of leg lNr finishes at `ziel`. If the previous leg has
-// no finish, computes the total as if both legs were one, unless the runner started in a mass start
-// or restart.
+// If the previous leg has no finish, computes the total as if both legs were one, unless the runner
+// started in a mass start or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};

@@ -109,7 +109,6 @@ struct TRaceTeam : TTeamInfo {
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
     bool IsVakantWithoutZiel() const; // vacant, and no runner has finished
     bool IsVakantWithoutRun() const;  // vacant, without any finish, result code or punch
-    // Returns whether the team only holds read cards (ReserveTeiln.h).
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     // Returns the leg as it will be once all cards are read: finish punches count as finishes.
@@ -135,8 +134,7 @@ struct TRaceTeam : TTeamInfo {
     // read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
-    // Returns whether a mass start was used for this leg or an earlier one, even if the leg isn't
-    // finished.
+    // Returns whether a mass start was used for this leg or an earlier one, finished or not.
     bool UsedNotstart(int lNr) const;
     // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
     // places because of confused finish times.
