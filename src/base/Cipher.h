@@ -20,7 +20,7 @@ void BlowfishEncryptCBC(TBlowfishState& state, void* block);
 void BlowfishDecryptCBC(TBlowfishState& state, void* block);
 void BlowfishReset(TBlowfishState& state); // the next block starts a new chain
 
-// Encrypt or decrypt a whole buffer in place, as a new chain. The last (size mod 8) bytes stay
-// unchanged.
+// Encrypt or decrypt a whole buffer in place, independently of former calls. The last (size mod 8)
+// bytes stay unchanged.
 void BlowfishEncryptBlocks(TBlowfishState& state, void* buffer, std::size_t size);
 void BlowfishDecryptBlocks(TBlowfishState& state, void* buffer, std::size_t size);

@@ -23,8 +23,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // `path` may be the root of a share, without a slash at its end. So first looks for `path`
-    // itself, then for the folder that contains it.
+    // First looks for `path` itself, which may be the root of a share without a slash at its end.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -49,12 +48,12 @@ bool TFolderAnswer::StartThread() {
         std::thread([this] { PollAndRunPendingWork(); }).detach();
         return FIsAsking = true;
     } catch (const std::system_error&) {
-        return false; // there are too many threads
+        return false; // too many threads
     }
 }
 
-// Asks the folder's server once. If the folder was silent before, asks until it answers without an
-// error, since until then the next call could hang again.
+// Asks the folder's server once. If the folder was silent before, repeats this until it answers
+// without an error: until then, the next access to a file there could hang again.
 void TFolderAnswer::PollAndRunPendingWork() {
     bool isReached = IsStorageAnswering(FFolder);
     std::unique_lock lock(FSection);

@@ -26,12 +26,13 @@ public:
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
-    // Runs `work`, which can wait, such as closing a file, and must not throw. If the folder
-    // doesn't answer, a thread runs `work` later, before the folder counts as answering again.
+    // Runs `work`, or postpones it if the folder doesn't answer: a thread then runs it before the
+    // folder counts as answering again. `work` must not throw. Use this for work that can wait,
+    // such as closing a file.
     void RunWhenAnswering(std::function<void()> work);
 
-    // How long an answer is valid. Opening a table takes many calls, and asking before each would
-    // be slow.
+    // How long Answers() relies on the last answer. Opening a table takes many file calls, and
+    // asking the server before each would be slow.
     static constexpr std::chrono::milliseconds RecentTime{100};
     static inline std::chrono::milliseconds Patience{3000}; // shorter in tests
 

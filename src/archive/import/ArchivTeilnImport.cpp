@@ -81,8 +81,8 @@ QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
     return key;
 }
 
-// Returns the key in every letter case that its id had so far, since the index may contain any of
-// them.
+// Returns a database id in all letter cases in which it has occurred so far, since the index
+// distinguishes them. Returns other keys unchanged.
 std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
@@ -93,8 +93,8 @@ std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList&
     return spellings;
 }
 
-// Both names must agree, or one of them and the year of birth. People who marry may change their
-// surname, but brothers and sisters may share a card.
+// Both names must agree, or one of them and the year of birth, since people may change their
+// surname. The surname alone isn't enough: brothers and sisters may share a card.
 bool TArchivTeilnFinder::MayBeSamePerson(const TImportLine& line, const TPerson& runner) const {
     const auto fits = [&](int field, const char* name, const QString& stored) {
         const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));
@@ -135,8 +135,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields);
         while (exactMatches.size() < 2 && runner.Next()) {
-            // Compares the letters again: the index ignores accents, but Müller and Muller are
-            // different names.
+            // The index ignores accents, but Müller and Muller are different names.
             const auto fits = [&](Qt::CaseSensitivity sensitivity) {
                 for (int i = 0; i < key.size(); ++i) {
                     if (key[i].compare(runner.Value(i).toString(), sensitivity) != 0) return false;
@@ -213,7 +212,7 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
 
 TArchivDoubletten::TArchivDoubletten(TDataSet& teilnDB) {
     std::vector<int> chipNrs, chipNrsDaze;
-    QHash<QString, int> ids, names; // how often each has occurred so far
+    QHash<QString, int> ids, names; // occurrences so far
     for (TRecordReader runner(teilnDB); runner.Next();) {
         chipNrs.push_back(runner[ArTeiln::ChipNr].toInt());
         chipNrsDaze.push_back(runner[ArTeiln::ChipNrDaze].toInt());

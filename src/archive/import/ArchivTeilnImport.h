@@ -66,8 +66,7 @@ private:
     TKarteiTable& teilnDB_;
     const TIdent& ident_;
     const bool needsName_;
-    // All spellings of each database id in the table, by the id in capitals. The index
-    // distinguishes upper and lower case.
+    // All spellings of each database id in the table, by the id in capitals.
     QHash<QString, QStringList> dbIdNrs_;
     struct TMatch {
         QStringList Club;

@@ -1,4 +1,3 @@
-// Dialog of the import of runners into the archive (OLRptArchivImportTeilnehmer.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

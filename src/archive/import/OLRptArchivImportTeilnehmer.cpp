@@ -52,8 +52,7 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// Counts all clubs and classes, even those with runners, since the import deletes all runners
-// first.
+// Counts even clubs and classes with runners, since the import deletes all runners first.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
@@ -104,8 +103,8 @@ void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSe
     }
 }
 
-// Before an import that replaces all runners, deletes them, their addresses and, if chosen, all
-// clubs and classes.
+// Deletes all runners, their addresses and, if chosen, all clubs and classes, if the import
+// replaces them.
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
@@ -177,8 +176,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// Writes the number into the field. If there is none, clears the field only if `isStated` is true,
-// as in files that this program has exported.
+// Writes `number` into the field. Without a number, clears the field if `isStated` is set: an empty
+// value in a file that this program has exported means "none".
 static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }

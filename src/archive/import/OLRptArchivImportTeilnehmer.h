@@ -52,7 +52,6 @@ private:
 
     TKarteiTable& RefTeilnDB = Tables.Add(ArTeiln::Table, tuRead);
 
-    // State of the run:
     std::optional<TArchivTeilnFinder> finder_; // not set if all lines are added as new
     TImportCounts ClubCounts, KatCounts, TeilnAdrCounts;
     TArchivDoubletten doubletten_;

@@ -11,8 +11,8 @@ public:
 protected:
     using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
 
-    // Sets the table whose records are the groups, such as the clubs. Its key must be that of the
-    // selection, and a field of the runners' table.
+    // Sets the table whose records are the groups, such as the clubs. The selection and the
+    // runners' table must also have its key field.
     void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 

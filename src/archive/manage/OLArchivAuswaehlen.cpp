@@ -17,6 +17,6 @@ void TOLArchivAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
     try {
         TArchivDaten().Create(wkVerz);
     } catch (const EDamagedData&) {
-        // Accepts a damaged archive, since only the current archive can be repaired.
+        // Accepts a damaged archive: the user must select it before he can repair it.
     }
 }

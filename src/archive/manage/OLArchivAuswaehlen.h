@@ -1,4 +1,3 @@
-// The dialog that selects the current archive.
 #pragma once
 
 #include "data/dialogs/OLWKAuswaehlen.h"

@@ -1,4 +1,3 @@
-// Deletes archives.
 #pragma once
 
 #include "data/dialogs/OLWKLoeschen.h"

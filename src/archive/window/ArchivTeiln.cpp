@@ -87,7 +87,7 @@ void TOLArchivBearbeitenForm::GroupByChanged() {
 
 // --- The quick mode ---
 
-// A large archive is read only after the user was advised to use the quick mode.
+// Doesn't show a large archive yet: the user is first advised to use the quick mode.
 void TOLArchivBearbeitenForm::AfterShow() {
     fld_LastArchivVerz->ShowTextRight();
     if (IsQuickMode() || WorkDB.RecordCount() < LargeArchivSize) ShowRunners();
@@ -139,8 +139,8 @@ void TOLArchivBearbeitenForm::ApplyArchivModus() {
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    // Searches with separate cursors, because a new order of KatDB or ClubDB would make the lookup
-    // lists read their records again.
+    // Uses separate cursors: if KatDB or ClubDB were sorted anew, the lookup lists would read all
+    // their records again.
     TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->FittingRowCount() / 2);

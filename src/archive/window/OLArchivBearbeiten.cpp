@@ -310,7 +310,7 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
     // Focuses the next row of the grid, as users expect when they delete one duplicate after the
-    // other. The table has moved to the next record in its own order.
+    // other. The table's next record may be elsewhere in the grid, which is sorted differently.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();
