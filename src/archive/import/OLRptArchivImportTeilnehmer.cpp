@@ -103,8 +103,8 @@ void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSe
     }
 }
 
-// Deletes all runners, their addresses and, if chosen, all clubs and classes, if the import
-// replaces them.
+// If the import replaces all runners, deletes them, their addresses and, if chosen, all clubs and
+// classes.
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};

@@ -77,8 +77,7 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
 }
 
 // Converts a punch from competition time to weekday and time of day. Keeps the card's weekday if it
-// leads to the same competition time. A computed weekday would become wrong when people correct the
-// date of the zero time.
+// gives the same competition time: it stays right if the date of the zero time is corrected.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);

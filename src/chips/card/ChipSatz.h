@@ -100,7 +100,7 @@ public:
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempelOfRun() const;
-    // Returns a punch's competition time by its weekday, which is negative on the day before the
+    // Returns a punch's competition time, computed from its weekday: negative on the day before the
     // race. Assumes that the card's last punch belongs to the race.
     int GetZeitByWeekday(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
@@ -117,12 +117,13 @@ public:
     // code. Returns whether ZielStempel has changed.
     bool CheckDazeZielStempel();
 
-    // --- The table Chip and the chip logs. A filter must not hide records of the card. Afterwards
-    // the card's first record is the current one ---
+    // --- The table Chip and the chip logs ---
+    //
+    // No filter may hide the card's records. Afterwards its first record is the current one.
 
     bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
-    // Faster than ReadFromDB() for a whole table. The first record of IdNr's card must be the
-    // current one.
+    // Reads IdNr's card, whose first record must be the current one. Faster than ReadFromDB() for a
+    // whole table.
     void ReadFromRecords(TDataSet& chipDB);
     // Writes the card in one transaction, or in the caller's. In a log, adds a new card. Leaves out
     // placeholders.
@@ -150,7 +151,7 @@ public:
 
     // Call CheckCode() before these functions.
     TTeilnStempelList GetMissingPosten() const; // as placeholders
-    // Returns the punches of this run at controls outside the course.
+    // Returns the punches of this run at controls outside the course, without repeated ones.
     TTeilnStempelList GetExtraStempel() const;
     void InsertFehlendeCodes(); // adds a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
@@ -163,8 +164,9 @@ public:
     void ClearTimesOutsideRun();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
-    // Fills placeholders with punches of the runner's second card. Call Check() for both cards
-    // first. Returns a text such as "Eingefuegt 4711: 3(45) 4(46)", empty if no punch was copied.
+    // Replaces placeholders for missing controls by punches of the runner's second card. Call
+    // Check() for both cards first. Returns a text such as "Eingefuegt 4711: 3(45) 4(46)", empty if
+    // no punch was copied.
     QString Merge(const TChipSatz& other);
 
     // Lists in Stempel99 the controls with a low battery, which add a punch with the code 99 to a

@@ -35,8 +35,8 @@ TCardRun TChipSatz::BuildCardRun() const {
          .Read = GetZeitByWeekday(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// Returns whether the finish punch is of today, but the last control of a former day. Returns false
-// if their times of day are close together, since then only a date is wrong.
+// Returns whether the finish punch is at least half a day later than the last control. Returns
+// false if their times of day are close together: then a station probably has a wrong date.
 static bool IsZielOfLaterDay(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
@@ -44,15 +44,15 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
     if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
-    // Compares the times of day first, which is much faster than comparing dates.
+    // Compares the times of day first, which is much faster.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the card's finish punch is left from last week. Such a punch and at least one
-// control punch seem to be later than the readout. If only the finish punch does, the finish
+// Returns whether the card's finish punch is left from last week. Then this and at least one
+// control punch seem to be later than the readout. If only the finish punch seems later, the finish
 // station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
@@ -81,8 +81,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match of punches and course. If the first punch at each control counted, a
-// runner who punches the last control on the way out would miss all others.
+// Doesn't simply match the first punch at each control: a runner who punches the last control on
+// the way out would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -132,8 +132,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// After a change of course, a credited punch may be in the wrong place on the card. Moves it to
-// that of the missing control.
+// Moves credited punches to the places of missing controls. After a change of course, they may be
+// in the wrong place on the card.
 void TChipSatz::MoveCreditedToMissingPosten() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
@@ -172,7 +172,6 @@ static bool IsBatteryMark(const TTeilnStempel& before, const TTeilnStempel& punc
            abstand >= 0 && abstand <= MaxBatteryMarkDelay;
 }
 
-// Leaves out a punch that repeats the previous one at the same control.
 TTeilnStempelList TChipSatz::GetExtraStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;
@@ -186,8 +185,8 @@ TTeilnStempelList TChipSatz::GetExtraStempel() const {
     return additional;
 }
 
-// Inserts a placeholder for each missing control: before the next control that was punched, or
-// before the finish punch of a Daze card.
+// Inserts each placeholder before the next control that was punched, or before the finish punch of
+// a Daze card.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     for (const TTeilnStempel& missing : GetMissingPosten()) {

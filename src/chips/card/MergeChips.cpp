@@ -21,8 +21,8 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Stores the merged card of the current runner. Stores secondChipNr in ChipNrBck, unless this field
-// already has the number of another stored card.
+// Stores secondChipNr in the runner's ChipNrBck, unless this field already has the number of a
+// stored card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
@@ -38,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
     db.TeilnSt.Post();
 }
 
-// Stores the second card with the current runner, who must be in an additional-card team.
+// The current runner must belong to a team for additional cards.
 void StoreSecondCardInBckTeam(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
@@ -66,7 +66,8 @@ void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// Ignores errors, since a missing club name must not prevent the merge.
+// Creates the club for additional cards if it is missing. Ignores errors, since the merge works
+// without it.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

@@ -56,7 +56,7 @@ QStringList NumberTexts(std::initializer_list<int> numbers) {
     return fields;
 }
 
-// Reads the fields of a message one by one. Skips the first one, which is the kind of message.
+// Reads the fields of a message one by one, except the first, its kind.
 class TFields {
 public:
     explicit TFields(QStringList fields) : fields_(std::move(fields)) {}

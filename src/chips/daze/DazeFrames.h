@@ -1,7 +1,7 @@
 // Encodes and decodes the messages to and from a Daze unit.
 //
 // The maker's formats aren't published. To support real units, replace DazeFrames.cpp, whose line
-// format only the simulated unit understands.
+// format only the simulated unit of the tests understands.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -48,6 +48,6 @@ QByteArray EncodeDazeCommand(const TDazeCommand& command);
 // Removes the first message from the input. Returns std::nullopt if it isn't complete yet.
 std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input);
 
-// The simulated unit uses these two functions.
+// For the simulated unit of the tests.
 QByteArray EncodeDazeMessage(const TDazeMessage& message);
 std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input); // skips damaged commands

@@ -5,7 +5,7 @@
 #include <QScopeGuard>
 
 static constexpr int AnswerTime = 700;     // ms
-static constexpr int BackupSilence = 3000; // ms; a backup fails after this time without a message
+static constexpr int BackupSilence = 3000; // a backup fails after this time (ms) without a message
 static constexpr int Tries = 2;
 
 TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
@@ -166,7 +166,7 @@ void TDazeTreiber::ProcessMessage(const TDazeMessage& message) {
         } else if (!WantsPunches()) {
             DeliverCard(card);
         } else {
-            // The reader is used as a control, so the card is a punch at this moment.
+            // The reader is used as a control, so reading the card counts as a punch.
             ProcessPunch({.Kind = TDazeMessage::Punch,
                           .ChipNr = card.ChipNr,
                           .CodeNr = DazeCode::Reader,

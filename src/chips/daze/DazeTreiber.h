@@ -1,8 +1,8 @@
 // The driver for Daze readers, controls and timing devices.
 //
 // Adds cards to ControlcardListe, repeatedly if a card stays on the reader. Adds to PunchListe:
-// - punches as TDazeOnlineStempel, with ReceivingPunches or IsRadioControl
-// - times as TTimeOnlineStempel, with IsZeitnahme
+// - punches as TDazeOnlineStempel, if ReceivingPunches or IsRadioControl is set
+// - times as TTimeOnlineStempel, if IsZeitnahme is set
 #pragma once
 
 #include "chips/daze/DazeFrames.h"
@@ -10,7 +10,6 @@
 
 #include <QTimer>
 
-// Values of dazeTyp.
 namespace DazeTyp {
 constexpr int Leser250 = 0; // or a control on RS232
 constexpr int MTR = 1;
@@ -26,7 +25,7 @@ public:
 
     int dazeTyp;
     bool IsRadioControl = false;
-    // Which event of a timing ETS gives the time: its contact closes (true) or opens (false).
+    // A timing unit of type ETS gives the time at which its contact closes (true) or opens (false).
     bool UseETSTime1 = true;
     int ETRTimerInterval = 0; // ms between two requests for the times of an ETR or RTR; 0 for none
     bool IsReadingDazetagBackup = false;
@@ -36,12 +35,14 @@ public:
     void SetSignal(bool on) override;
     void DoIdle(); // continues after an error with the data already received
 
-    // --- Commands. Call StartLeseStation() first. If the unit doesn't answer, they fail with
-    // ChipFehler::ReadError ---
+    // --- Commands ---
+    //
+    // Call StartLeseStation() first. If the unit doesn't answer, the commands fail with
+    // ChipFehler::ReadError.
 
     void ReadStatus();
-    // Returns false if a Dazetag unit (DazeTyp::Dazetag) reads cards although the window wants
-    // punches, or sends punches although it wants cards.
+    // Returns false if a Dazetag unit reads cards although the window needs punches, or the
+    // reverse.
     bool DazetagCheckDeviceTyp();
     void SetTime(); // to the PC's time
     void EraseBackup();

@@ -69,9 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Stores the device only if it was proven to work. A device that was only used because there was no
-// other would be preferred next time. Former versions stored such devices too, but without
-// "PortProven".
+// Stores only a device that was proven to work, since the stored one is preferred next time. Former
+// versions stored any device, but without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
@@ -89,7 +88,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    // The loss is reported at once. The port itself would report it a moment later.
+    // Reports a pulled plug at once. The port itself would report it a moment later.
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {
@@ -260,8 +259,8 @@ bool TBaseChipTreiber::ProcessReceivedData() {
     return !bytes.isEmpty();
 }
 
-// Checks the deadline before it processes events. Otherwise an answer that arrives while an event
-// handler runs for long would count as too late.
+// After the timeout, processes events and data once more: the answer may have arrived in time while
+// an event handler ran for long.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
     const int closings = closeCount_;
@@ -331,7 +330,7 @@ QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& comm
            (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
-// Shows the message box later, so that cards are read while it is open. Shows only one at a time.
+// Posts the message box, so that cards are read while it is open. Shows only one box at a time.
 void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     LastErrorCode = code;
     LastErrorChipNr = chipNr;

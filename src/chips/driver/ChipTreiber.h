@@ -58,7 +58,7 @@ public:
     // The card that couldn't be read, or 0 if its number is unknown.
     int LastErrorChipNr = 0;
     bool KeepQuiet = false;        // sends TChipErrorMsg instead of showing errors
-    bool ReceivingPunches = false; // wants punches instead of cards
+    bool ReceivingPunches = false; // delivers punches instead of cards
     bool ShowProgress = false;
 
     std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window removes them
@@ -70,8 +70,9 @@ public:
 
     // --- Choosing the device. The lists contain device names ---
 
-    // Fills the list and chooses the current device: the former one if it exists, otherwise the
-    // first known station or the first entry. Returns its index, or -1 if the list is empty.
+    // Fills the list and chooses the current device: the same as before if it still exists,
+    // otherwise the first station, otherwise the first entry. Returns its index, or -1 if the list
+    // is empty.
     int UpdateDeviceList(QStringList& items, bool onlySIUsb);
     int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
     // Makes items[index] the current device. If the port of another device is open, closes it.
@@ -82,8 +83,8 @@ public:
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // Stores the current device as the right one: the user has chosen it, it is in the expected
-    // mode, or it has delivered a card or punch.
+    // Stores the current device, which is then preferred at the next start. Call this if the user
+    // has chosen it, it is in the expected mode, or it has delivered a card or punch.
     void SaveProvenDevice();
     // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
     void WriteToIni();

@@ -26,7 +26,6 @@ int DecodeNumber(const QByteArray& bytes, int offset) {
     return qFromLittleEndian<Number>(bytes.constData() + offset);
 }
 
-// Encodes the fields that TOnlineStempelRec and TOnlineStempelRecExt share.
 template <class Rec>
 QByteArray EncodeCommonFields(const Rec& rec) {
     QByteArray bytes(OnlineStempelSize, '\0');
@@ -103,7 +102,6 @@ TBlowfishState CreateKeyState() {
     return state;
 }
 
-// Encrypts or decrypts a single block, as a chain with an initial vector of zeros.
 TBlock CipherBlock(TBlock block, bool encrypt) {
     thread_local TBlowfishState state = CreateKeyState();
     (encrypt ? BlowfishEncryptBlocks : BlowfishDecryptBlocks)(state, block.data(), block.size());

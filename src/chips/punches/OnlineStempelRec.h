@@ -25,7 +25,7 @@ struct TOnlineStempelRec {
     bool operator==(const TOnlineStempelRec&) const = default;
 };
 
-// A stored punch that is forwarded with its runner, never encrypted.
+// A punch with its runner, as a server forwards it to other PCs. It is never encrypted.
 struct TOnlineStempelRecExt {
     QString ClientName;
     int opTyp = 0;

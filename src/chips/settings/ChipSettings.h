@@ -1,4 +1,5 @@
-// Lets the open competition show the chip settings, and check stored times after a change.
+// Registers callbacks of the competition (TQVWKDaten): the dialog of the chip settings, and the
+// check of stored times after their change.
 #pragma once
 
 // Call this once at the program's start.

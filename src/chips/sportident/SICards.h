@@ -24,5 +24,6 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Dates the punches of a card 5 as late as possible before `latest`, for backups read much later.
+// Moves the 12-hour times of a card 5 to the last such times before `latest`. For station backups,
+// which may be read days after the race.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

@@ -135,7 +135,8 @@ QByteArray EncodeSIClock(const QDateTime& time) {
            SIBytes(time.time().msec() * 256 / 1000);
 }
 
-// The frame has kind and card (4 bytes), day byte (1), seconds (2), 1/256 s (1) and address (3).
+// The frame has kind of card (1 byte), card number (3), day byte (1), seconds (2), 1/256 s (1) and
+// address (3).
 std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame) {
     const QByteArray data = frame.Payload();
     if (data.size() < 11) return std::nullopt;

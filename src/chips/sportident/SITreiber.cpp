@@ -15,8 +15,8 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Pause after a station has refused a command for the first time. After further refusals the pauses
-// are longer, since the station may be busy at regular intervals.
+// Pause after a command's first refusal. Further pauses are longer, so that they don't always end
+// while the station is busy.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
@@ -48,8 +48,8 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// Returns the part of the command that its answer repeats. By this part, a late answer to an
-// earlier command is recognised.
+// Returns the bytes that the answer repeats, by which a late answer to an earlier command is
+// recognised.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
@@ -107,9 +107,9 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// Keeps LastAddress after a read error or a pulled plug, so that the missed punches are read from
-// the station's memory after a restart. After other interruptions they may come from tests of the
-// light beam.
+// After a read error or a pulled plug, keeps LastAddress, so that missed punches are read from the
+// station's memory after a restart. Otherwise forgets it, since they may be tests of the light
+// beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -132,7 +132,7 @@ void TSITreiber::Send(int command, const QByteArray& data) {
     ComPort.Write(EncodeSIFrame(command, data));
 }
 
-// Returns the station's answer without the repeated command, or std::nullopt if none comes.
+// Returns the answer without the bytes that repeat the command, or std::nullopt if none comes.
 std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByteArray& data,
                                                          int tries) {
     WaitFor([this] { return !state_->Card; }, CardTime);
@@ -450,8 +450,8 @@ void TSITreiber::HandleCardFailure() {
     ReportError(ChipFehler::ReadError, chipNr);
 }
 
-// Confirms the card in the reader only if this card was read. It may already be the next runner's
-// card, which he would then remove too early.
+// Confirms only a card that was read: the card in the reader may already be the next runner's, who
+// would remove it too early.
 void TSITreiber::SetSignal(bool on) {
     ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));
@@ -487,9 +487,8 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches between the last received one and `address`, which were lost. Also requests
-// the last received punch, since a station may send the address behind a punch instead of the
-// punch's own.
+// Requests the punches that were lost between the last received one and `address`. Begins at
+// lastAddress, since this may be where the last received punch ends, not where it begins.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

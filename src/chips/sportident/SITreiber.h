@@ -3,8 +3,8 @@
 //
 // An inserted card is read into ControlcardListe, and confirmed by SetSignal(). With
 // ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
-// OpTyp::Control or OpTyp::Impuls. After ReadPostenDaten(), a few punches lost on the line are read
-// from the station's memory.
+// OpTyp::Control or OpTyp::Impuls. Call ReadPostenDaten() first, so that a few punches lost on the
+// line can be read from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -37,7 +37,7 @@ public:
 
     void WriteMSMode(char mode); // see SIAccess; for all following commands
     void ReadPostenDaten(TPostenDaten& daten);
-    // If the station is in autosend mode, it can't read out cards. Then shows a message and closes
+    // If the station is in autosend mode, which can't read out cards, shows a message and closes
     // the port.
     void CheckAutosend();
 
@@ -52,8 +52,10 @@ public:
     static QString GetHWName(const TPostenDaten& daten);
     static QString GetHWFunction(char msMode, const TPostenDaten& daten);
 
-    // --- The backup memory. Call ReadPostenDaten() first. Each ReadBData… call reads one block and
-    // advances the address. It returns true if that was the last block ---
+    // --- The backup memory ---
+    //
+    // Call ReadPostenDaten() first. Each ReadBData… call reads one block, advances `address`, and
+    // returns true if this was the last block.
 
     bool ReadBDataSICardExt(int& address, TSIBlockList& blocks); // appends to the list
     void ComputeBackupSICards(const TSIBlockList& blocks);       // appends to ControlcardListe
