@@ -53,7 +53,7 @@ bool TFolderAnswer::StartThread() {
 }
 
 // Asks the folder's server once. If the folder was silent before, repeats this until it answers
-// without an error: until then, the next access to a file there could hang again.
+// without an error: until then, the next file access could hang again.
 void TFolderAnswer::PollAndRunPendingWork() {
     bool isReached = IsStorageAnswering(FFolder);
     std::unique_lock lock(FSection);

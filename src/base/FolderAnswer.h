@@ -19,20 +19,18 @@ public:
     static TFolderAnswer& Of(const std::string& path);
 
     // Returns whether the folder's server answers. Asks it if the last answer is older than
-    // RecentTime. If the server is silent, the first call waits up to Patience, and later calls
-    // return false at once until the folder is back. An error counts as an answer: the caller gets
-    // it from its own system call.
+    // RecentTime. If it is silent, the first call waits up to Patience, and later calls return
+    // false at once until the folder is back. An error counts as an answer.
     bool Answers() {
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
     // Runs `work`, or postpones it if the folder doesn't answer: a thread then runs it before the
-    // folder counts as answering again. `work` must not throw. Use this for work that can wait,
-    // such as closing a file.
+    // folder counts as answering again. `work` must not throw.
     void RunWhenAnswering(std::function<void()> work);
 
-    // How long Answers() relies on the last answer. Opening a table takes many file calls, and
-    // asking the server before each would be slow.
+    // How long Answers() relies on the last answer. Asking the server before each file call would
+    // be slow.
     static constexpr std::chrono::milliseconds RecentTime{100};
     static inline std::chrono::milliseconds Patience{3000}; // shorter in tests
 

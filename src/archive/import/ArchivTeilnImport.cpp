@@ -64,7 +64,6 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
     teilnDB_.SetIndexName(ident_.Index);
 }
 
-// Returns the line's key in the form in which the table stores it.
 QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
     QStringList key;
     int place = ident_.FirstOfLine;
@@ -81,8 +80,8 @@ QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
     return key;
 }
 
-// Returns a database id in all letter cases in which it has occurred so far, since the index
-// distinguishes them. Returns other keys unchanged.
+// Returns a database id in all letter cases that have occurred so far, since the index
+// distinguishes them.
 std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
@@ -93,8 +92,8 @@ std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList&
     return spellings;
 }
 
-// Both names must agree, or one of them and the year of birth, since people may change their
-// surname. The surname alone isn't enough: brothers and sisters may share a card.
+// One of the names may differ if the year of birth agrees, since people may change their surname.
+// The surname alone isn't enough: brothers and sisters may share a card.
 bool TArchivTeilnFinder::MayBeSamePerson(const TImportLine& line, const TPerson& runner) const {
     const auto fits = [&](int field, const char* name, const QString& stored) {
         const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));

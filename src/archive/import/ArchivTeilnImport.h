@@ -44,11 +44,10 @@ public:
     TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField, bool needsName = false);
 
     // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line that lacks the
-    // card number, name or id, or that fits several runners. With mustExist also rejects a line
-    // that fits none.
+    // card number, name or id, that fits several runners, or with mustExist that fits none.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
     // Remembers that the line belongs to this runner. Another line with his name then only finds
-    // him if club or card agree too, since a list may contain namesakes.
+    // him if club or card agree too.
     void RememberMatch(int idNr, const TImportLine& line);
 
 private:

@@ -103,8 +103,6 @@ void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSe
     }
 }
 
-// If the import replaces all runners, deletes them, their addresses and, if chosen, all clubs and
-// classes.
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
@@ -124,8 +122,8 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
 
 // --- The lines ---
 
-// Imports a runner with his club, class and address. If the runner is rejected, the new club and
-// class stay. If the address is rejected, the runner stays.
+// If the runner is rejected, his new club and class stay. If the address is rejected, the runner
+// stays.
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
@@ -176,8 +174,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// Writes `number` into the field. Without a number, clears the field if `isStated` is set: an empty
-// value in a file that this program has exported means "none".
+// Without a number, clears the field if `isStated` is set: an empty value in a file that this
+// program has exported means "none".
 static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }

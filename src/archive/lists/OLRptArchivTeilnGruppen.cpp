@@ -10,8 +10,7 @@ void TOLRptArchivTeilnGruppenForm::OpenTables() {
     SetSubIndex(TeilnDB);
 }
 
-// Reads the runners of all groups in one pass. Unless the runners are sorted by group, reading each
-// group alone would search the whole index.
+// Reads the runners of all groups in one pass, since the index may not be sorted by group.
 void TOLRptArchivTeilnGruppenForm::BeforeWrite() {
     QStringList selected;
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {

@@ -3,7 +3,6 @@
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
 #include "reports/window/WithoutLabels.h"
 
-// Counts the records of an index range without reading them.
 int TArchivZahlen::Count(const QVariant& nr) {
     teilnDB_.SetRange({nr}, {nr});
     return teilnDB_.RecordCount();

@@ -6,8 +6,8 @@
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "data/race/ListClub.h"
 
-// Writes the number of runners in each club or class, by which teilnDB must be sorted. Writes
-// translated captions into nameColumn.
+// Writes the number of runners in each club or class, by which teilnDB must be sorted. nameColumn
+// gets the translated captions.
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)

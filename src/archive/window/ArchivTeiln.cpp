@@ -139,8 +139,7 @@ void TOLArchivBearbeitenForm::ApplyArchivModus() {
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    // Uses separate cursors: if KatDB or ClubDB were sorted anew, the lookup lists would read all
-    // their records again.
+    // Sorting KatDB or ClubDB themselves would make the lookup lists read their records again.
     TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->FittingRowCount() / 2);

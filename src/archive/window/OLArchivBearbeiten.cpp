@@ -234,8 +234,7 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// Refreshes the clubs, classes and addresses that lists, panels and other views show. Runners are
-// only read for their own view, since there may be many.
+// Reads the runners only for their own view, since there may be many.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;
@@ -309,8 +308,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         ConfirmDeletionOrAbort(ActiveTable());
         DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
-    // Focuses the next row of the grid, as users expect when they delete one duplicate after the
-    // other. The table's next record may be elsewhere in the grid, which is sorted differently.
+    // Focuses the next row of the grid, since users may delete one duplicate after the other. The
+    // table is sorted differently, and has moved to another record.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();

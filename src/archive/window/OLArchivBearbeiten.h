@@ -2,8 +2,8 @@
 // view of the work grid. Needs no open competition.
 //
 // Panels open on the right: the focused runner's club and address, the focused club's addresses, or
-// the focused class's type. The entry window uses the same panels and checks. When a record is
-// saved, all checks come first. Then the record and its panels are stored in one transaction.
+// the focused class's type. The entry window uses the same panels and checks. A record and its
+// panels are checked first, then stored in one transaction.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
@@ -102,7 +102,7 @@ private:
     std::unique_ptr<TArchivDaten> ArchivDaten;
     TView formerView_ = vwTeiln;
     QVariant nextNr_;            // number of the next new club or class
-    QVariantList carriedValues_; // values that a new record takes over from the focused one
+    QVariantList carriedValues_; // from the focused record, for a new one
 
     // ArchivTeiln.cpp
     void BuildTeilnView();

@@ -218,8 +218,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Writes each punch with its time since Start. If Start isn't set, the times in Stempel must
-// already count from the start.
+// If Start isn't set, the times in Stempel must already count from the start.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

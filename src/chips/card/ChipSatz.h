@@ -45,7 +45,7 @@ public:
 
 // A runner's course, start and finish in the competition.
 struct TCardTask {
-    QList<int> Sollposten; // codes of the course
+    QList<int> Sollposten;
     int Start = Zeit::Keine;
     int Ziel = Zeit::Keine;
 };
@@ -125,8 +125,8 @@ public:
     // Reads IdNr's card, whose first record must be the current one. Faster than ReadFromDB() for a
     // whole table.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card in one transaction, or in the caller's. In a log, adds a new card. Leaves out
-    // placeholders.
+    // Writes the card in one transaction, or in the caller's, without placeholders. In a log, adds
+    // a new card.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.
@@ -144,9 +144,8 @@ public:
 
     void Check(const TCardTask& task); // calls SetStartZiel() and CheckCode()
 
-    // Matches the punches of this run to the controls of the course, and sets their PNr. Finds the
-    // longest match in the order of the card, with the earliest punches. Returns whether no control
-    // is missing.
+    // Matches the punches of this run to the course, and sets their PNr. Prefers the longest match,
+    // then the earliest punches. Returns whether no control is missing.
     bool CheckCode();
 
     // Call CheckCode() before these functions.
@@ -159,12 +158,12 @@ public:
     // Replaces Stempel by one entry for each control of the course, and FehlendeStempel by the
     // punches at other controls. Don't store the card afterwards.
     void CalcErgStempel();
-    // Marks times before the start or after the finish, which come from wrong clocks, as not
-    // recorded.
+    // Marks times before the start or after the finish as not recorded, since they come from wrong
+    // clocks.
     void ClearTimesOutsideRun();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
-    // Replaces placeholders for missing controls by punches of the runner's second card. Call
+    // Fills placeholders for missing controls with punches of the runner's second card. Call
     // Check() for both cards first. Returns a text such as "Eingefuegt 4711: 3(45) 4(46)", empty if
     // no punch was copied.
     QString Merge(const TChipSatz& other);

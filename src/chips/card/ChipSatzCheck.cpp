@@ -35,7 +35,7 @@ TCardRun TChipSatz::BuildCardRun() const {
          .Read = GetZeitByWeekday(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// Returns whether the finish punch is at least half a day later than the last control. Returns
+// Returns whether the finish punch is more than half a day later than the last control. Returns
 // false if their times of day are close together: then a station probably has a wrong date.
 static bool IsZielOfLaterDay(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
@@ -51,9 +51,9 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the card's finish punch is left from last week. Then this and at least one
-// control punch seem to be later than the readout. If only the finish punch seems later, the finish
-// station's clock is ahead.
+// Returns whether the finish punch is left from last week: it and at least one control punch seem
+// to be later than the readout. If only the finish punch seems later, the finish station's clock is
+// ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

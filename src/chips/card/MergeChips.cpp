@@ -66,8 +66,7 @@ void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// Creates the club for additional cards if it is missing. Ignores errors, since the merge works
-// without it.
+// Ignores errors, since the merge works without the club for additional cards.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MaxLine = 4096;
 
-// The names of commands and messages in the protocol, in the order of the two enumerations TKind.
+// The protocol's names, in the order of the two enumerations TKind.
 const QStringList CommandNames{"STATUS", "SETTIME", "SETCODE", "ERASE",
                                "BACKUP", "SIGNAL",  "TIMES"};
 const QStringList MessageNames{"", "STATUS", "DONE", "REFUSED", "CARD", "PUNCH", "TIME"};

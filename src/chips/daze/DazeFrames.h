@@ -28,7 +28,7 @@ struct TDazeCommand {
 struct TDazeMessage { // UnitStatus is set if Kind is Status, CardData if it is Card
     enum TKind {
         Broken,
-        Status,  // answer to the command Status
+        Status,
         Done,    // answer to a successful change, and the end of a backup
         Refused, // answer to a refused change
         Card,

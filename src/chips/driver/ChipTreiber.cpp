@@ -69,8 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Stores only a device that was proven to work, since the stored one is preferred next time. Former
-// versions stored any device, but without "PortProven".
+// Stores only a device that was proven to work, since it is preferred next time. Former versions
+// stored any device, without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
@@ -88,7 +88,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    // Reports a pulled plug at once. The port itself would report it a moment later.
+    // Reports a pulled plug earlier than the port itself would.
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {
@@ -189,7 +189,7 @@ QString TBaseChipTreiber::BlockingWindowTitle() const {
     return found == all_.end() ? QString() : (*found)->owner_->window()->windowTitle();
 }
 
-// If KeepQuiet is set and the plug was pulled, shows no message box, which would block the window.
+// With KeepQuiet, shows no message box for a pulled plug, since it would block the window.
 void TBaseChipTreiber::OpenPort() {
     if (TryOpenPort()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;

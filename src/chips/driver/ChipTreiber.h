@@ -78,8 +78,8 @@ public:
     // Makes items[index] the current device. If the port of another device is open, closes it.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
-    // Returns `index` if the port of this entry can be opened. Otherwise returns the first entry
-    // whose port can be opened, known stations first, or -1 if there is none.
+    // Returns `index` if its port can be opened, otherwise the first entry whose port can be
+    // opened, stations first, or -1 if there is none.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();

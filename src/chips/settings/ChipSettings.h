@@ -1,5 +1,4 @@
-// Registers callbacks of the competition (TQVWKDaten): the dialog of the chip settings, and the
-// check of stored times after their change.
+// Connects competitions (TQVWKDaten) with the chip settings dialog and the check of stored times.
 #pragma once
 
 // Call this once at the program's start.

@@ -173,8 +173,8 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 
 namespace {
 
-// Recognises the card's family by the mark in its first block. The two bytes that mark a card 5 may
-// also be a punch time on another card, so checks further bytes.
+// The two bytes that mark a card 5 may also be a punch time on another card, so checks further
+// bytes.
 std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     const QByteArray mark = block.mid(4, 4);
     if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;
@@ -184,8 +184,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses the numbers of a card's blocks, which a station's backup doesn't store, from their count:
-// all blocks, those with punches, or the minimum. With any other count, only block 0 is certain.
+// Guesses the blocks' numbers, which a station's backup doesn't store, from their count: all
+// blocks, those with punches, or the minimum. With any other count, only block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -135,7 +135,7 @@ QByteArray EncodeSIClock(const QDateTime& time) {
            SIBytes(time.time().msec() * 256 / 1000);
 }
 
-// The frame has kind of card (1 byte), card number (3), day byte (1), seconds (2), 1/256 s (1) and
+// The frame has card kind (1 byte), card number (3), day byte (1), seconds (2), 1/256 s (1) and
 // address (3).
 std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame) {
     const QByteArray data = frame.Payload();

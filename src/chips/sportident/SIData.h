@@ -5,7 +5,7 @@
 #include "chips/sportident/PostenDaten.h"
 #include "chips/sportident/SIFrames.h"
 
-// Bytes of a card block. A station's settings have the same size, and no frame contains more data.
+// Bytes of a card block, and of a station's settings. No frame contains more data.
 constexpr int SIBlockSize = 128;
 
 // Returns the card number for the three bytes that stations and cards of type 5 store.

@@ -21,8 +21,7 @@ constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
-// A command fails after this many refusals. A station that lies on the connected one refuses some
-// commands while it wakes up.
+// A station that lies on the connected one refuses some commands while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -37,7 +36,7 @@ struct TCardRead {
 // A command that waits for its answer.
 struct TQuestion {
     int Command;
-    QByteArray Echo; // part of the command that its answer repeats
+    QByteArray Echo; // see ExpectedEcho
     std::optional<QByteArray> Answer;
     bool IsRefused = false;
 };
@@ -48,8 +47,7 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// Returns the bytes that the answer repeats, by which a late answer to an earlier command is
-// recognised.
+// Returns the bytes that the answer repeats. They show whether it answers an earlier command.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
@@ -107,8 +105,8 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// After a read error or a pulled plug, keeps LastAddress, so that missed punches are read from the
-// station's memory after a restart. Otherwise forgets it, since they may be tests of the light
+// Keeps LastAddress after a read error or a pulled plug, so that missed punches are read from the
+// station's memory after a restart. Otherwise, punches stored meanwhile may be tests of the light
 // beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
@@ -209,8 +207,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Waits until the PC clock's milliseconds are in this range. Gives up after three seconds, since a
-// busy PC may miss it repeatedly.
+// Gives up after three seconds, since a busy PC may miss the range repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -316,8 +313,7 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
     return address + size > end;
 }
 
-// Reads backwards from the newest punch. If the station stops answering, delivers the punches read
-// so far.
+// If the station stops answering, delivers the punches read so far.
 void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isNew) {
     const TPostenDaten& station = state_->Station;
     std::vector<TSIPunch> punches;
@@ -360,7 +356,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Reports no error while a command waits for its answer, since the command repeats its request.
+// Reports no error while a command waits for its answer, since it will be repeated.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {
@@ -473,8 +469,6 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
-// Remembers the address of the newest punch. Requests older punches only if some were lost on the
-// line.
 void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;

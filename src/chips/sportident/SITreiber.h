@@ -41,8 +41,8 @@ public:
     // the port.
     void CheckAutosend();
 
-    // Reads the station's clock in whole seconds, then the PC's clock. Waits for the beginning of a
-    // second, so that both are equal if the station's clock is right.
+    // Reads the station's clock in whole seconds, then the PC's clock. Does this early in a second,
+    // so that both are equal if the station's clock is right.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
     // Sets the station's clock to `zeit`, or to the PC's time if `zeit` is invalid.
     void SetTime(const QDateTime& zeit, char msMode, bool isBS7);
