@@ -43,21 +43,20 @@ struct TRaceKat {
     // The leg's mass start and restart, Zeit::Keine if there is none.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
-    TZeitByLeg RestartL = NoTimes; // teams with a larger gap to the leader start in the mass start
+    TZeitByLeg RestartL = NoTimes; // maximum gap to the leader; others start in the mass start
     TByLeg<int> BahnNr = {};       // 0 if the leg has no course
     TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
 
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
-    bool HasNotstart() const { return std::ranges::min(Notstart) < Zeit::Keine; } // on any leg
+    bool HasNotstart() const { return std::ranges::min(Notstart) < Zeit::Keine; }
     bool HasXtra(int lNr) const { return lNr >= 1 && lNr <= AnzL && Xtra[lNr]; }
     bool IsRestartLeg(int lNr) const {
         return lNr >= 2 && lNr <= AnzL && RestartZ[lNr] < Zeit::Keine;
     }
     int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // Returns whether the leg's mass start is before its restart, so that all its runners start in
-    // the mass start.
+    // If true, all runners of the leg start in the mass start.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }

@@ -52,9 +52,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns false if a leg has no finish. Checks the legs only up to the first one that started in
-// its mass start, and then sets `usedNotstart`. The total is then the sum of the leg times, which
-// is invalid anyway if a later finish is missing.
+// Returns false if a leg has no finish. Stops at the first leg that started in its mass start, and
+// sets `usedNotstart`: the total is then the sum of the leg times, which a missing finish makes
+// invalid anyway.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
@@ -99,7 +99,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
         // If an earlier leg has a later finish, the runners ran in another order. Then this leg's
-        // finish gives no total time.
+        // finish gives no total.
         const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);

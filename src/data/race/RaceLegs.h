@@ -27,7 +27,7 @@ struct TRaceZeit {
     TWKZeit ToWKZeit(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
 };
 
-// The fields of a team from which its times are computed.
+// The fields of a leg in the team's record.
 struct TStoredLeg {
     static constexpr int NoStart = std::numeric_limits<int>::max(); // the field is Null
 
@@ -66,7 +66,7 @@ public:
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result
-    bool HasAnyZiel() const;                                // on any leg
+    bool HasAnyZiel() const;
     bool HasErgebnis() const;        // any leg of the class has a finish or a result code
     bool IsOutBefore(int lNr) const; // an earlier leg has a result code
 

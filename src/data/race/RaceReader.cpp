@@ -54,8 +54,8 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
     return team;
 }
 
-// Returns the runner's finish. For the runner who counts on the leg, it is stored with the team
-// (`leg`), for an extra runner with the runner (`ziel`, ncKen).
+// Returns the runner's finish. It is stored in the team's record (`leg`), but for an extra runner
+// in his own (`ziel`, ncKen).
 TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
     return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
@@ -191,8 +191,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// Assigns the punch to the runner who has the card now, if it can be from his run: a card may be
-// entered after the punch. Returns false if the punch keeps its runner.
+// A card may be entered for a runner after its first punches. So assigns the punch to the runner
+// who has the card now, if it fits his run. Returns whether this changed the punch.
 static bool ReassignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;
@@ -241,8 +241,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     });
     for (const auto& [punch, isGiven] : punches) {
         std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
-        // Skips a punch that was reassigned to this team if the team already has the same punch,
-        // since the punch may have been sent twice.
+        // Skips a reassigned punch that the team already has: it may have been sent twice.
         if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
             continue;
         teamPunches.push_back(punch);

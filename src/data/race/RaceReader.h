@@ -23,22 +23,21 @@ struct TRaceScope {
     int NameLayout = 0;
     bool AllTeams = false; // also teams of the reserve class and of deleted classes
     bool Details = false;  // ids and further cards of runners; finish punches of cards
-    // The precision to which finish punches are cut, as are finishes computed from cards.
+    // Finish punches are cut to this precision, like finish times from cards.
     TWKZeitFormat CalcZeitFormat = SSMMSSHH;
 
     bool operator==(const TRaceScope&) const = default;
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads one team again. It must be Teiln's current record, and TeilnSt must be filtered to its
-// runners. Moves the active records of Kat and Club.
+// Reads Teiln's current team again. TeilnSt must be filtered to its runners. Moves the active
+// records of Kat and Club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
-// Returns whether the runner's card lacks only the finish. This is stored as "Disqu", but means no
-// disqualification while officials are still typing finish times, unless a person has set the
-// result code (`isDecided`).
+// Returns whether the stored code "Disqu" only means that the card has no finish punch. Officials
+// may still type the finish time. Returns false if a person has set the code (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---

@@ -21,9 +21,8 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leader's total from which most starts were calculated, or Zeit::Keine if there
-    // are no starts. If several totals fit equally many starts, prefers a total with which a team
-    // started first, then the one that was found last.
+    // Returns the leader's total that explains the most starts, or Zeit::Keine if there are no
+    // starts. On a tie, prefers the total of a team that started first, then the one found last.
     int Gesamt() const { return gesamt_; }
 
 private:

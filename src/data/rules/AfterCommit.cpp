@@ -6,7 +6,7 @@ namespace {
 
 using TWork = std::vector<std::function<void()>>;
 
-// Deferred work by folder, while a transaction is open.
+// Has an entry for each database with an open transaction.
 std::map<TKarteiDatabase*, TWork>& DeferredWorkByDatabase() {
     static std::map<TKarteiDatabase*, TWork> open;
     return open;

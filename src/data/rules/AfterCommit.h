@@ -3,8 +3,8 @@
 //     transaction.Commit();
 //     RunAfterCommit(*table.Database(), [] { … });
 //
-// If no TTableTransaction of the folder is open any more, the work runs at once. Otherwise it runs
-// after the outermost one is committed, or never if that is rolled back. It must not throw.
+// If no TTableTransaction of the database is open any more, the work runs at once. Otherwise it
+// runs after the outermost one is committed, or never if that is rolled back. It must not throw.
 #pragma once
 
 #include <functional>

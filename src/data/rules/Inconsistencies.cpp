@@ -73,7 +73,7 @@ bool IsOnRaceDay(int startZ1, bool exceedsOneDay) {
 
 namespace {
 
-// A leg must start by this time: times end after 24 hours, and a runner may need two hours.
+// The latest start of a leg: a finish must be within 24 hours, and a runner may need two.
 constexpr int LatestLeg = 22 * Zeit::Stunde;
 
 class TFindings {
@@ -113,8 +113,8 @@ void CheckKombisExist(const TWKSnapshot& stand, TFindings& funde) {
     const auto hasKombi = [](const TRaceRunner& runner) {
         return !runner.Var.isEmpty() || runner.TbNr > 0;
     };
-    // Classes in which a runner has a combination. In others, none is reported as missing, since
-    // they haven't been distributed yet.
+    // Classes in which a runner has a forking. In the others, forkings aren't distributed yet, so a
+    // missing one isn't reported.
     std::set<int> distributed;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         if (std::ranges::any_of(team.Runners, hasKombi)) distributed.insert(team.KatNr);

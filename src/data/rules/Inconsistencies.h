@@ -1,4 +1,4 @@
-// Finds contradictions between classes, courses, combinations, starts and start numbers, since each
+// Finds contradictions between classes, courses, forkings, starts and start numbers, since each
 // window only checks its own data. The list `Rules` in the source file has the rules.
 #pragma once
 
@@ -28,7 +28,7 @@ struct TWKSnapshot {
         std::set<int> Posten = {}; // controls of all parts of the course
 
         bool HasKombi(const TRaceRunner& runner) const;
-        bool HasSingleKombi() const; // all runners run the same, so none needs a combination
+        bool HasSingleKombi() const; // all runners run the same, so none needs a forking
     };
     TRace Race; // without the reserve class
     std::map<int, TBahn> Bahnen;

@@ -14,6 +14,7 @@ void CheckBckClub(TKarteiTable& clubDB);
 void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 bool IsReserveTeam(const TDataSet& teilnDB); // false for an additional-card team
 
-// Finds or creates the additional-card team for the current team of teilnDB, and updates its
-// runners. Returns its IdNr, or -1 if the team has no start number. Doesn't move the tables.
+// Finds or creates the team that holds the additional cards of teilnDB's current team, and updates
+// its runners. Returns its IdNr, or -1 if the current team has no start number. Doesn't move the
+// tables.
 int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);

@@ -64,7 +64,7 @@ void TStaffelTables::AdjustTeamsOfKat(TDataSet& katDB) {
 
 // --- Deleting ---
 
-// Calls `change` for each record that matches the filter. The record must not match afterwards.
+// Calls `change` for the first record that matches the filter, until none does.
 static void ChangeUntilNoneMatches(TDataSet& table, const QString& filter,
                                    const std::function<void()>& change) {
     const TFilterGuard guard(table);
@@ -73,8 +73,8 @@ static void ChangeUntilNoneMatches(TDataSet& table, const QString& filter,
     for (table.First(); !table.IsEmpty(); table.First()) change();
 }
 
-// Returns the start number by which the finish log identifies the team. Returns 0 if another team
-// has the same number.
+// Returns the start number by which the finish log identifies the team, or 0 if another team has
+// the same number.
 static int UnsharedStartNrOf(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
@@ -113,7 +113,7 @@ void TStaffelTables::DeleteRecordsOfLaeufer() {
     if (!isDeletingTeam_) DeletePunchesAndUnassignTimes();
 }
 
-// Returns the LNr of the runner's second record on the leg (Strecken.h), or Null if there is none.
+// A runner may have two records (Strecken.h). Returns the LNr of the other one, or Null.
 static QVariant LNrOfDuplicateRecord(const TKarteiTable& teilnStDB) {
     TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
@@ -128,7 +128,8 @@ void TStaffelTables::DeleteAdresseIfUnshared() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// If the runner is the leg's own one, deletes all punches of the leg, since the leg is deleted too.
+// Unless the runner is an extra runner, deletes all punches of the leg, since the leg is deleted
+// too.
 void TStaffelTables::DeletePunchesAndUnassignTimes() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
@@ -178,8 +179,8 @@ void TStaffelTables::ChangeLNrOfLaeufer(int lNr) {
     }
 }
 
-// Calls `move` after the commit, with the teams, the finish log, and the start number under which
-// the log has the active team.
+// After the commit, calls `move` with the tables Teiln and FinishLog and the active team's start
+// number.
 static void RunWithTimesAfterCommit(
     const TKarteiTable& teilnDB,
     const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
@@ -273,7 +274,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
         for (table.First(); !table.IsEmpty();) table.Delete();
     }
-    // In a race over several days, "today" begins with the race's first day.
+    // Keeps the times of today, or in a race over several days those since its first day.
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime today = TRaceDay(wk).EarliestRaceMoment(now);
     TTableCursor& times = tables.at(FinishLog::Table);

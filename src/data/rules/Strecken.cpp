@@ -255,7 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// Copies the runner's data to the runner's second record. Returns its IdNr, or -1 if there is none.
+// A runner may have two records on a leg. Copies the data of the record `runner` to the other one.
+// Returns its IdNr, or -1 if there is none.
 static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -265,8 +266,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, the leg's own record keeps the result, and the extra
-    // runner's record becomes an empty place.
+    // If the user has removed the runner, the extra runner's record becomes an empty place without
+    // a result. The leg's record keeps the result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -321,9 +322,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Copies the result of the runner who counts on the leg into his record as an extra runner, which
-// is created if necessary. Afterwards this is the current record of `runners`. An unnamed runner
-// may get any empty place without a result.
+// Copies the result of the runner who counts on the leg to his record as an extra runner, which is
+// created if necessary and becomes the current one. An unnamed runner gets any empty place without
+// a result.
 void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
                              const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -381,7 +382,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // If the extra runner already counts for the team, there is no other runner's result to keep.
+    // The result of the runner who has counted so far, unless this is the extra runner himself.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegIfXtrasAllowed(teams, runners, katDB);
@@ -392,7 +393,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInXtraRecord(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // Copies the former runner's card to the record that keeps his result.
+        // The former runner's result is in the record `kept` now. Copies his card there too.
         if (kept != xtra) CopyCard(cards, runner, kept);
     }
 
@@ -400,8 +401,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
-    // If the new runner has no card, deletes the former runner's card from this record. A copy is
-    // in the record that keeps the former runner's result.
+    // If the new runner has no card, deletes the former runner's one, which was copied to `kept`.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();

@@ -2,9 +2,8 @@
 // team's result. Extra runner j of leg i has the LNr i * 100 + j.
 //
 // The leg's own runner is the one who counts for the team, and the result is in the team's record.
-// An extra runner's result is in the runner's own record. On a leg with extra runners, the runner
-// who counts has a second record as an extra runner. It keeps the result if another runner counts
-// later.
+// An extra runner's result is in his own record. On a leg with extra runners, the runner who counts
+// has a second record as an extra runner. It keeps the result if another runner counts later.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -57,23 +56,23 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// An extra runner who counts for his team has two records: his own and that of the leg. Moves to
-// the record that isn't the current one. Returns false if the runner has only one.
+// An extra runner who counts for his team has two records: his own and that of the leg. Moves from
+// one to the other. Returns false if the runner has only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // Sets the field of the current runner, in both records if the runner has two.
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// Copies the current runner's data, without the result, to the runner's second record, which still
-// has the key `former`. With chipDB the read card is copied or deleted there too. Call this within
-// a transaction. Returns false if there is no second record.
+// If the current runner has two records, copies the current one, without the result, to the other,
+// which still has the key `former`. With chipDB, also copies or deletes the read card. Call this
+// within a transaction. Returns false if there is only one record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// On a leg with extra runners, the leg's own runner also has a second record, as an extra runner.
-// Copies his result to this record, which keeps it if another runner counts for the team later.
+// If the leg allows extra runners, copies the result of the leg's own runner to his second record,
+// as an extra runner. So it isn't lost if another runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The
@@ -81,9 +80,8 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // Returns the IdNr of his record, or -1. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed. If he has a second record, which
-// still has the number altChipNr, updates that record too. If chipDB is null, read cards stay as
-// they are.
+// Call this after the current runner's card number has changed from altChipNr. If he has two
+// records, updates the other one too. If chipDB is null, read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -99,8 +97,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// With listsAllPlaces returns all runners of a vacant start place. Their maps are printed, since
-// the team that takes it may bring extra runners.
+// Pass listsAllPlaces for a vacant team. This includes its empty places for extra runners: their
+// maps are printed for the team that takes the start place.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
 // Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>

@@ -33,7 +33,7 @@ void PostWithNewIdNr(TKarteiTable& table);
 class TTableTransaction {
 public:
     explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // tables of one folder
-    // Uses `table` itself instead of a cursor, so its events must not show messages.
+    // The events of `table` run within the transaction, so they must not show messages.
     explicit TTableTransaction(TKarteiTable& table, const std::vector<TTableCursor*>& others = {});
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();

@@ -15,16 +15,16 @@ public:
     // In the order in which Text() lists them.
     enum TArt {
         Staffeln,
-        Teilnehmer,   // people in the archive
-        Laeufer,      // with a name or a chip
-        MietChips,    // rented cards
+        Teilnehmer,
+        Laeufer, // with a name or a chip
+        MietChips,
         CardReadouts, // cards that were read
         Ergebnisse,   // finishes and statuses
         Payments,
         SpecialFees,
         StartNrs,
         Startgelder,
-        Kombis, // combinations of runners
+        Kombis,
         Vereine,
         Adressen, // of clubs and runners; an import may not bring them back
         Kategorien,
@@ -55,8 +55,8 @@ private:
     std::array<int, ArtCount> counts_{};
 };
 
-// Counts what is lost if the teams for which `isDeleted` returns true are deleted. Counts only the
-// read cards of the reserve class.
+// Counts what is lost if the teams that `isDeleted` selects are deleted. In the reserve class, only
+// read cards count.
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& isDeleted);
 
 // Counts everything in the folder of a competition or archive. Returns no losses if the data is too
@@ -72,7 +72,7 @@ TVerluste LaeuferVerluste(const TUrWKDaten& wk,
                           const std::function<bool(int team, int lNr)>& isDeleted,
                           const TDataSet* edited = nullptr);
 
-// Counts the control lists of the course variants for which `goes` returns true.
+// Counts the control lists of the course variants that `isDeleted` selects.
 TVerluste PostenlistenVerluste(
     const TUrWKDaten& wk,
     const std::function<bool(int bahnNr, int tbNr, const QString& var)>& isDeleted);

@@ -11,13 +11,12 @@
 
 namespace {
 
-// Decides which runner of a leg counts for the team: the one with the smallest priority. `first` is
-// the kind of his result, `second` his time.
+// The runner of a leg with the smallest priority counts for the team. `first` is the kind of his
+// result, `second` his time.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// Returns the priority of a runner with this finish. `isLeer` means that nobody is entered in the
-// runner's record.
+// Returns a runner's priority for counting for the team. `isLeer` means that nobody is entered.
 TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
     if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};
@@ -61,8 +60,8 @@ bool LocateBetterXtra(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
     return better > 0 && LocateRunner(runners, teilnDB, better);
 }
 
-// Makes the current runner of `runners` the one who counts for the leg. If the current runner of
-// teilnStDB gets another record, teilnStDB moves to it.
+// Makes the current runner of `runners` count for the team. The runner who counted before gets
+// another record. If he is teilnStDB's current runner, teilnStDB moves to it.
 void PromoteXtraRunner(TTableCursor& runners, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                        TKarteiTable& chipDB, TDataSet& katDB) {
     const int kept = InsertXtraLeg(teilnDB, runners, chipDB, katDB);

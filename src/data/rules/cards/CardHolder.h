@@ -7,7 +7,7 @@
 #include <optional>
 #include <span>
 
-// A runner who is entered with the card. Unknown times are Zeit::Keine.
+// A runner who is entered with the card in question. Unknown times are Zeit::Keine.
 struct TCardHolder {
     int IdNr = -1;
     int Punch = Zeit::Keine;    // competition time of the punch; of a read card the first punch

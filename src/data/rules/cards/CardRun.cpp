@@ -58,7 +58,7 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
 }
 
 // A card only stores the weekday of a punch. If last week's run was later in the day, its punches
-// seem to be in the future when the card is read. This function moves them back by a week.
+// seem to be in the future when the card is read. Moves them back by a week.
 //
 // Punches that fit into the present run stay: their station's clock is fast. If nearly all punches
 // seem to be in the future, the PC's clock is slow, and nothing is moved.
@@ -100,8 +100,8 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
     return place;
 }
 
-// Moves the begin of the run back to the longest rest between punches. This is needed if the clock
-// that took the start is fast, so that the first punches seem older than the start.
+// If the clock that took the start is fast, the run's first punches seem older than the start. So
+// the run begins after the longest rest near the start.
 int TCardRun::IndexAfterLongestPause(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);

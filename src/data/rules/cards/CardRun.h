@@ -2,16 +2,16 @@
 // has the punches of earlier runs, such as another leg or last week's training.
 //
 // Punches are in the order in which they were made. Station clocks may be wrong by minutes, an hour
-// or a day, and no runner may lose a control or the finish because of that. So the start of the leg
-// only divides a card whose punches look like two runs.
+// or a day, and no runner may lose a control or the finish because of that. So punches before the
+// start of the leg are only left out if the card seems to have two runs.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
 #include <vector>
 
-// Times in this file are competition times with their real day, so those of yesterday are negative.
-// Unknown times are Zeit::Keine or more.
+// Times in this file count from the zero time and include the day: a punch on the day before is
+// negative. Unknown times are Zeit::Keine or more.
 struct TRunPunch {
     int CodeNr;
     int Zeit;

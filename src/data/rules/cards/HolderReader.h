@@ -7,13 +7,11 @@
 
 #include <functional>
 
-// Returns the current runner as a holder of a card, with his start and finish. The caller sets
-// Punch.
+// Reads the current runner's start and finish. The caller sets Punch.
 TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
-// Calls `atHolder` for each runner whose `chipNrField` is `chipNr`, sorted by leg and then by
-// entry. The runner, the team and the class are then the current records. Leaves out the reserve
-// class.
+// Calls `atHolder` for each runner whose `chipNrField` is `chipNr`, sorted by leg and then by IdNr.
+// The runner, the team and the class are then the current records. Leaves out the reserve class.
 void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
                        const std::function<void()>& atHolder,
                        const char* chipNrField = TeilnSt::ChipNr);

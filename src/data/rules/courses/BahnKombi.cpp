@@ -29,8 +29,8 @@ static void AddTeilLaenge(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
-// Returns the length of a course without forks, which all runners run. If its only part has a name,
-// it was imported in simple mode.
+// Returns the length of a course that all runners run. If its only part has a name from an import
+// in simple mode, Kombi contains it.
 static TKombiLaenge LaengeOfUnforkedBahn(int bahnNr, TDataSet& bahnTeilDB) {
     const qsizetype anzTb = TeileOfKombi(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};

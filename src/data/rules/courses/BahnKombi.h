@@ -1,14 +1,14 @@
-// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination, such
-// as "ABA", names a variant for each part. In simple mode the parts are separate courses, each with
-// the variant "A".
+// A course has parts, and each part has variants "A", "B" … A runner's forking, such as "ABA",
+// names a variant for each part. In simple mode the parts are separate courses, each with the
+// variant "A", and a runner runs one of them.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 constexpr int MaxKombi = 9999;
 
-int RechneKombi(int anzTb, int anzVar);      // the number of combinations, at most MaxKombi
-int RechneKombiDB(const TDataSet& bahnenDB); // combinations of the current course
+int RechneKombi(int anzTb, int anzVar);      // the number of forkings, at most MaxKombi
+int RechneKombiDB(const TDataSet& bahnenDB); // of the current course
 
 struct TKombiLaenge {
     double Km = 0;
@@ -16,9 +16,9 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// Returns length, climb and number of controls for a runner's combination. `simpleTbNr` is the
-// runner's part in simple mode, otherwise less than 1. A runner without a combination gets the only
-// one, or an empty Kombi if there are several.
+// Returns length, climb and number of controls of a runner's forking. In simple mode, `simpleTbNr`
+// is the part that he runs, otherwise it is less than 1. If `kombi` is empty, returns the course's
+// only forking, or an empty Kombi if there are several.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

@@ -1,5 +1,5 @@
 // The controls of courses: their codes in running order, without the start. BahnKombi.h explains
-// parts and combinations.
+// parts, forkings and simple mode.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -17,9 +17,9 @@ void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
 // Sets the controls of the current part, and posts it. If that fails, cancels the edit and throws.
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
-// Returns the parts that a runner runs, with their variants. In simple mode `simpleTbNr` is the
-// runner's part, otherwise -1. `kombi` only matters on a forked course. Returns an empty list if
-// the course has no such part or combination.
+// Returns the parts that a runner runs, with their variants. In simple mode, this is only the part
+// `simpleTbNr`, which is otherwise -1. `kombi` only matters on a forked course. Returns an empty
+// list if the course has no such part or forking.
 using TKombiTeile = QList<std::pair<int, QString>>;
 TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
 // The structure of a course that was already read, for TeileOfKombi().

@@ -74,7 +74,7 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
     teilnStDB.Post();
 }
 
-// Returns the leg's combinations by map number, followed by those of places without a map.
+// Returns the leg's forkings by map number, followed by those of places without a map.
 static QList<TKombi> KombisOfLegByMapNr(const TLaeuferKombis& staffel, int leg) {
     QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {

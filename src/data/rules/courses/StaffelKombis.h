@@ -1,9 +1,9 @@
-// The combinations of all runners of a team.
+// The forkings of all runners of a team.
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
 // entered there, and are numbered in the order of the places. An empty place before an occupied one
-// has no map: IOF XML imports leave such places, and nobody runs there. Such a place only gets a
-// combination if all maps of the leg have the same one.
+// has no map, since nobody runs there; IOF XML imports leave such places. It only gets a forking if
+// all maps of the leg have the same one.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -11,8 +11,8 @@
 
 #include <map>
 
-// A combination as stored in a runner's record: letters, or in simple mode "A" and the number of
-// the variant.
+// A forking as stored in a runner's record: letters, or in simple mode "A" and the number of the
+// part.
 struct TKombi {
     static constexpr int NoTbNr = -1; // stored as Null
 
@@ -35,32 +35,32 @@ struct TLaeuferKombi {
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
-// Returns the runners that the table shows, by team number and sorted by leg.
+// Returns the runners that teilnStDB's filter selects, by team number and sorted by leg.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Returns the runners for whom maps are printed, by team and in the order of lists. If the maps of
-// a leg differ, empty places are included.
+// Returns the places for which maps are printed, by team number and sorted by leg. Empty places are
+// included if the maps of their leg differ from each other.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
-// Returns the runners of one team. The table shows only this team afterwards.
+// teilnStDB stays filtered to the team.
 TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr);
 
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
 // Returns the leg's first runner, or one with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// Returns the combination of the leg's map number `karte`. If there is no such map, returns the
-// combination that all maps of the leg have, or an empty one if the maps differ: a wrong guess
-// would lead to a mispunch.
+// Returns the forking of the leg's map number `karte`. If there is no such map, returns the forking
+// that all maps of the leg have, or an empty one if the maps differ: a wrong guess would lead to a
+// mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
-// Returns whether the runner has a combination, and the maps of the leg differ.
+// Returns whether the runner has a forking, and the maps of the leg differ from each other.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
-// Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
-// same, the number of maps doesn't matter.
+// Returns whether the teams have the same forkings on each leg. If all runners of a leg run the
+// same one, one team may have more runners there.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// Call this after runners of the leg have got other combinations. If all maps of the leg have the
-// same combination, gives it to places without a map.
+// Call this after forkings of the leg have changed. Gives places without a map the forking that all
+// maps of the leg have, or none if the maps differ.
 void WriteKombiOfPlacesWithoutMap(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
-// Copies the combinations of the team `vorlage`. If `vorlage` has more maps on a leg, adds places
-// for extra runners.
+// Gives the team `staffel` the forkings of the team `vorlage`. If `vorlage` has more maps on a leg
+// than `staffel`, adds places for extra runners.
 void CopyKombisAndXtraPlaces(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                              const TLaeuferKombis& vorlage);
 // Adds an empty place for an extra runner, who gets the leg's next map. Returns the place's LNr.
@@ -68,7 +68,7 @@ int AppendEmptyXtraPlace(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& st
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 
-// Caches the controls that runners have to punch, by course and combination.
+// Caches the controls that runners have to punch, by course and forking.
 class TSollPosten {
 public:
     explicit TSollPosten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}

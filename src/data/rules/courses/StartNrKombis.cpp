@@ -70,12 +70,12 @@ TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
         return staffel.IdNr == former.IdNr;
     };
     // Looks first for teams that have kept their number. So if two teams had the same number, the
-    // one that still has it keeps its combinations.
+    // one that still has it keeps its forkings.
     take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
     take(isSameNr);
     take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
     take(isSame);
-    take([](const auto&, const auto&) { return true; }); // so that no combination gets lost
+    take([](const auto&, const auto&) { return true; }); // so that no forking gets lost
     return sources;
 }
 
@@ -84,8 +84,7 @@ void TStartNrKombis::ReassignKombis() {
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
         const TStaffeln& former = formerByKat[katNr];
-        // Skips a class without start numbers. The teams are sorted: if any has a number, the first
-        // one has.
+        // Skips a class without start numbers. Teams with a number are sorted first.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -93,12 +92,12 @@ void TStartNrKombis::ReassignKombis() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // If a team gets its own combinations back, changes nothing. So each runner keeps his
-            // map, even if another runner was removed.
+            // A team that keeps its own forkings isn't changed: if a runner was removed, copying
+            // them would give his teammates other maps.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no combinations are left for the team, deletes the team's own combinations, since
-            // another team has those maps now.
+            // If no forkings are left for the team, deletes its own ones, since another team has
+            // them now.
             CopyKombisAndXtraPlaces(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                                     source ? source->Laeufer : TLaeuferKombis());
         }

@@ -1,13 +1,13 @@
-// Keeps the combinations of runners with the start numbers of a class, since maps are printed and
-// distributions imported by start number. If teams get other start numbers, their runners get the
-// combinations of these numbers:
+// Maps are printed and forkings imported by start number. So in each class, forkings belong to
+// start numbers. If teams get other start numbers, their runners get the forkings of these numbers:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers
 //     kombis.ReassignKombis();
 //
-// A number that the class still uses keeps its combinations. Combinations of numbers that no team
-// has any more go to the new numbers, in order. Teams that had no numbers before keep theirs too.
+// A number that the class still uses keeps its forkings. Forkings of numbers that no team has any
+// more go to the new numbers, in order. A team for which none are left keeps its own, unless
+// another team has them now.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -18,8 +18,8 @@ public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
     void ReassignKombis();
-    // Returns how many start numbers have other combinations than before, without classes that had
-    // no start numbers.
+    // Returns how many start numbers have other forkings than when this object was created. Ignores
+    // classes that had no start numbers then.
     int CountStartNrsWithChangedKombis();
 
 private:
