@@ -27,8 +27,7 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// The restart of a leg, and the class's leader before it. After the restart, the class's clock
-// continues from the leader's total time.
+// The restart of a leg. From then on, the class's clock continues from the leader's total.
 struct TRestart {
     int LNr = -1;                  // -1 if there was no restart
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg

@@ -95,7 +95,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasZieleUntilNotstart(kat, team, lNr, leg.UsedNotstart))
             continue;
-        // After a restart or mass start the total is the sum of the leg times, without waiting
+        // After a restart or mass start, the total is the sum of the leg times, without waiting
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
         // If an earlier leg has a later finish, the runners ran in another order. Then this leg's

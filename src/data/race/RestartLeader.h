@@ -1,6 +1,6 @@
-// Finds the leader's total from which the starts of a restart were calculated. The leader's present
-// total may have been corrected since. So the total is computed back from each team's own total and
-// start, and the most frequent result counts.
+// Finds the leader's total from which the starts of a restart were calculated, even if it was
+// corrected since. Each team's total and start give a leader's total, and the most frequent one
+// counts.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

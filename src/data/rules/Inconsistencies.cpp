@@ -204,8 +204,7 @@ void CheckStartNrsUnique(const TWKSnapshot& stand, TFindings& funde) {
     }
 }
 
-// A runner may run in two teams. But two teams with the same runners are one team that was entered
-// twice.
+// A runner may run in two teams. But two teams with the same runners were probably entered twice.
 void CheckNoTeamEnteredTwice(const TWKSnapshot& stand, TFindings& funde) {
     std::map<QStringList, const TRaceTeam*> first;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {

@@ -1,5 +1,5 @@
 // Finds contradictions between classes, courses, forkings, starts and start numbers, since each
-// window only checks its own data. The list `Rules` in the source file has the rules.
+// window only checks its own data.
 #pragma once
 
 #include "data/race/Race.h"
@@ -38,8 +38,7 @@ struct TWKSnapshot {
     // Returns null if the leg has no course, or a deleted one.
     const TBahn* BahnOf(const TRaceKat& kat, int leg) const;
 };
-// Reads the tables. With `katNr` only reads the teams of that class. Throws if a table can't be
-// read.
+// With `katNr`, only reads the teams of that class. Throws if a table can't be read.
 TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);

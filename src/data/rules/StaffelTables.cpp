@@ -179,8 +179,7 @@ void TStaffelTables::ChangeLNrOfLaeufer(int lNr) {
     }
 }
 
-// After the commit, calls `move` with the tables Teiln and FinishLog and the active team's start
-// number.
+// After the commit, calls `move` with the tables Teiln and FinishLog and the team's start number.
 static void RunWithTimesAfterCommit(
     const TKarteiTable& teilnDB,
     const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {

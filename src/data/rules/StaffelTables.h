@@ -6,7 +6,7 @@
 //     transaction.Commit();
 //
 // Deleting a runner also deletes the address, the read cards and the radio punches. The runner's
-// times stay in the finish log, but belong to no runner.
+// times stay in the finish log, without a runner.
 //
 // TableChanges.h has the rules for transactions.
 #pragma once
@@ -48,7 +48,6 @@ public:
     void DeleteLaeuferOfTeam();
     void DeleteStaffel(); // deletes its runners too
 
-    // Calls AdjustTeamToKat() for all teams of katDB's current class.
     void AdjustTeamsOfKat(TDataSet& katDB);
 
     // Gives the current runner of TeilnSt another LNr, in the finish log too.
@@ -65,8 +64,7 @@ private:
 };
 
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
-// new ones. Changes the finish log only after the caller's transaction, since transactions for read
-// cards don't include the log.
+// new ones. Changes the finish log only after the caller's transaction, which may not include it.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after the active team has got another start number. Changes it in the finish log too.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
@@ -84,8 +82,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
 // LocateOrThrowIfChanged() if another PC has changed the class.
 void DeleteEmptyKat(TKarteiTable& katDB);
-// Call this after a class's number has changed. Moves the class's radio controls to the new number.
+// Call this after the number of katDB's current class has changed.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
-// Returns whether another runner of the team has the same address.
 bool IsAdresseSharedInTeam(const TKarteiTable& teilnStDB);

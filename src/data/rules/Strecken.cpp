@@ -255,8 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// A runner may have two records on a leg. Copies the data of the record `runner` to the other one.
-// Returns its IdNr, or -1 if there is none.
+// An extra runner who counts for his team has two records. Copies the data of the record `runner`
+// to the other one. Returns its IdNr, or -1 if there is none.
 static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =

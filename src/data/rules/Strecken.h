@@ -57,14 +57,14 @@ struct TPersonKey {
 };
 
 // An extra runner who counts for his team has two records: his own and that of the leg. Moves from
-// one to the other. Returns false if the runner has only one.
+// one to the other. Returns false if there is only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // Sets the field of the current runner, in both records if the runner has two.
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// If the current runner has two records, copies the current one, without the result, to the other,
-// which still has the key `former`. With chipDB, also copies or deletes the read card. Call this
-// within a transaction. Returns false if there is only one record.
+// An extra runner who counts for his team has two records. Copies the current one, without the
+// result, to the other, which still has the key `former`. With chipDB, also copies or deletes the
+// read card. Call this within a transaction. Returns false if there is only one record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
@@ -80,8 +80,9 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // Returns the IdNr of his record, or -1. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed from altChipNr. If he has two
-// records, updates the other one too. If chipDB is null, read cards stay as they are.
+// Call this after the current runner's card number has changed from altChipNr. If he is an extra
+// runner who counts for his team, updates his other record. If chipDB is null, read cards stay as
+// they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -97,8 +98,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// Pass listsAllPlaces for a vacant team. This includes its empty places for extra runners: their
-// maps are printed for the team that takes the start place.
+// For a vacant team, listsAllPlaces includes empty places for extra runners: the team that takes
+// the start place gets their maps.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
 // Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>

@@ -94,8 +94,7 @@ void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept 
         try {
             table.Cancel();
         } catch (...) {
-            // Ignores the error: the next access to the table reports that it can't be used any
-            // more.
+            // The next access to the table reports the error.
         }
     }
 }

@@ -12,7 +12,7 @@ class TTableCursor : public TKarteiTable {
 public:
     explicit TTableCursor(const TKarteiTable& source);
 
-    void AppendCopy(); // appends a copy of the active record
+    void AppendCopy(); // of the active record
     void StoreValues(const std::vector<TField*>& fields, const QVariantList& values);
 };
 

@@ -15,11 +15,11 @@ public:
     // In the order in which Text() lists them.
     enum TArt {
         Staffeln,
-        Teilnehmer,
-        Laeufer, // with a name or a chip
+        Teilnehmer, // people in the archive
+        Laeufer,    // with a name or a chip
         MietChips,
-        CardReadouts, // cards that were read
-        Ergebnisse,   // finishes and statuses
+        CardReadouts,
+        Ergebnisse, // finishes and statuses
         Payments,
         SpecialFees,
         StartNrs,
@@ -42,7 +42,7 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    // Details for Text() if all losses are of one team: runners, rented cards and the amount paid.
+    // Details for Text() if all losses are of one team.
     QStringList RunnerNameTexts, MietChipNrTexts;
     QString PaidAmountText; // "36,00 €"
 

@@ -16,7 +16,7 @@ namespace {
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// Returns a runner's priority for counting for the team. `isLeer` means that nobody is entered.
+// The runner with the smallest priority counts for the team. `isLeer` means that nobody is entered.
 TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
     if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};

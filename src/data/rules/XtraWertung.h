@@ -15,8 +15,8 @@ enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
 // Makes the best runner of the leg count for the team. Call this after a result has changed, with
 // its runner and team as the current records. If the runner gets another record, teilnStDB moves to
-// it. katDB moves to the team's class. Returns for an extra runner whether he counts now, otherwise
-// NoXtra. If it throws, nothing has changed.
+// it. katDB moves to the team's class. Returns for an extra runner whether he counts for the team
+// now, otherwise NoXtra. If it throws, nothing has changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB);
 

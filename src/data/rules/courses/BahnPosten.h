@@ -29,7 +29,6 @@ struct TBahnStructure {
 };
 TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
-// Returns the controls that a runner has to punch. A control that comes twice in a row is listed
-// once.
+// A control that comes twice in a row is listed once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

@@ -11,8 +11,7 @@
 
 #include <map>
 
-// A forking as stored in a runner's record: letters, or in simple mode "A" and the number of the
-// part.
+// A runner's forking as stored: letters, or in simple mode "A" and the number of the part.
 struct TKombi {
     static constexpr int NoTbNr = -1; // stored as Null
 

@@ -96,8 +96,7 @@ void TStartNrKombis::ReassignKombis() {
             // them would give his teammates other maps.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no forkings are left for the team, deletes its own ones, since another team has
-            // them now.
+            // If no forkings are left for the team, deletes its own: another team has them now.
             CopyKombisAndXtraPlaces(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                                     source ? source->Laeufer : TLaeuferKombis());
         }
