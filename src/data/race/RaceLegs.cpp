@@ -17,8 +17,8 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
-// Returns whether the runner gets no handover, because a runner of an earlier leg has dropped out
-// and no leg between them has a start of its own.
+// Returns whether a runner of an earlier leg has dropped out, and no leg between them has a start
+// of its own.
 static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
@@ -98,13 +98,12 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         // After a restart or mass start, the total is the sum of the leg times, without waiting
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
-        // If an earlier leg has a later finish, the runners ran in another order. Then this leg's
-        // finish gives no total.
+        // If an earlier leg has a later finish, the runners ran in another order, and there is no
+        // total.
         const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
         if (zeit <= 0 || zeit >= Zeit::Keine) continue;
-        // Penalty and credit only belong to the total after the last leg.
         leg.Gesamt.Wert = lNr == anzL_ ? WithPenaltyAndCredit(zeit, team) : zeit;
     }
 }

@@ -194,8 +194,8 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// A runner can have two records on a leg. Moves from one to the other, which must have the key
-// `laeufer`. Returns false if there is none.
+// Moves to the runner's second record on the leg (Strecken.h), which must have the key `laeufer`.
+// Returns false if there is none.
 bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -255,8 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// An extra runner who counts for his team has two records. Copies the data of the record `runner`
-// to the other one. Returns its IdNr, or -1 if there is none.
+// An extra runner who counts for his team has two records. Copies `runner` to the other one, and
+// returns the other one's IdNr, or -1 if there is none.
 static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -266,8 +266,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, the extra runner's record becomes an empty place without
-    // a result. The leg's record keeps the result.
+    // If the user has removed the runner, only the leg's record keeps the result: the extra
+    // runner's record is an empty place now.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -303,7 +303,7 @@ struct TCountedLeg {
     }
 };
 
-// Returns std::nullopt for an extra runner, and if the class allows no extra runners on the leg.
+// Returns std::nullopt for an extra runner.
 std::optional<TCountedLeg> CountedLegIfXtrasAllowed(TDataSet& teilnDB, TDataSet& teilnStDB,
                                                     TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};

@@ -59,7 +59,6 @@ struct TPersonKey {
 // An extra runner who counts for his team has two records: his own and that of the leg. Moves from
 // one to the other. Returns false if there is only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
-// Sets the field of the current runner, in both records if the runner has two.
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // An extra runner who counts for his team has two records. Copies the current one, without the
@@ -71,8 +70,8 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// If the leg allows extra runners, copies the result of the leg's own runner to his second record,
-// as an extra runner. So it isn't lost if another runner counts for the team later.
+// If the leg allows extra runners, copies the result of the leg's own runner to his record as an
+// extra runner, which keeps it if another runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The

@@ -114,7 +114,7 @@ std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
     return runners;
 }
 
-// A runner with two records on a leg counts only once.
+// Counts a runner with two records on a leg once.
 TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
                                const TLaeuferFilter& isDeleted, const TDataSet* edited = nullptr) {
     const std::set<int> cards = ReadRunnersWithCard(wk);

@@ -96,8 +96,8 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     return TXtraStatus::Counts;
 }
 
-// Returns whether the current runner counts for the team, but another one will count once `result`
-// is stored. If so, makes the other one the current record of `runners`.
+// If another runner will count for the team instead of the current one once `result` is stored,
+// moves to him. Otherwise returns false.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);

@@ -29,9 +29,9 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result);
 
-// PromoteBestRunner() may move a runner to another record. Moves teilnStDB to the present one. If
-// the runner has two, moves to the one that counts for the team. Returns false if the runner isn't
-// found, because name or card number were corrected.
+// Moves teilnStDB to the record that the runner has after PromoteBestRunner(). If he has two, moves
+// to the one that counts for the team. Returns false if he isn't found, because name or card number
+// were corrected.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // Moves teilnStDB to the runner who had `idNr` before PromoteBestRunner(), and returns his present
 // IdNr. Returns `idNr` itself if he isn't found, or -1 if the record was deleted.

@@ -20,7 +20,7 @@ struct TCardHolder {
 // Two punches at the same station within this time are from the same runner.
 constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
-// Returns the index of the runner who was running at the time of the punch: his class had started,
-// and he was out or had come back less than three minutes before. If there are several, returns the
-// one whose leg, or else class, started last. If all were back, returns the last to come back.
+// Returns the index of the runner who made the punch: his class had started, and he was still
+// running or had come back less than three minutes before. If there are several, returns the one
+// whose leg, or else class, started last. If all were back, returns the last to come back.
 std::optional<std::size_t> FindLikeliestHolder(std::span<const TCardHolder> holders);

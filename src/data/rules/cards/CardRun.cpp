@@ -174,8 +174,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // Accepts a finish punch whose clock is hours off only if the card has a single run. Otherwise,
-    // the punch may be the finish of an earlier run.
+    // If the card has several runs, a finish punch that is hours off may belong to an earlier one.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

@@ -16,9 +16,8 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// Returns length, climb and number of controls of a runner's forking. In simple mode, `simpleTbNr`
-// is the part that he runs, otherwise it is less than 1. If `kombi` is empty, returns the course's
-// only forking, or an empty Kombi if there are several.
+// In simple mode, `simpleTbNr` is the part that the runner runs, otherwise it is less than 1. If
+// `kombi` is empty, returns the course's only forking, or an empty Kombi if there are several.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

@@ -1,9 +1,9 @@
 // The forkings of all runners of a team.
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
-// entered there, and are numbered in the order of the places. An empty place before an occupied one
-// has no map, since nobody runs there; IOF XML imports leave such places. It only gets a forking if
-// all maps of the leg have the same one.
+// entered there, and are numbered in the order of the places. An empty place before an occupied
+// one, as IOF XML imports leave it, has no map. It only gets a forking if all maps of the leg have
+// the same one.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -44,11 +44,10 @@ TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr);
 
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
-// Returns the leg's first runner, or one with the LNr 0 if the team doesn't have the leg.
+// Returns a runner with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// Returns the forking of the leg's map number `karte`. If there is no such map, returns the forking
-// that all maps of the leg have, or an empty one if the maps differ: a wrong guess would lead to a
-// mispunch.
+// If there is no map number `karte`, returns the forking that all maps of the leg have, or an empty
+// one if the maps differ: a wrong guess would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a forking, and the maps of the leg differ from each other.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);

@@ -37,7 +37,7 @@ TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln)
 
 // --- Who gets what ---
 
-// Returns the teams of each class sorted by start number. Teams without a number come last.
+// Sorts the teams of each class by start number. Teams without a number come last.
 std::map<int, TStartNrKombis::TStaffeln>
 TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
     std::map<int, TStaffeln> kats;
@@ -69,8 +69,7 @@ TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
     const auto isSame = [](const TStaffel& staffel, const TStaffel& former) {
         return staffel.IdNr == former.IdNr;
     };
-    // Looks first for teams that have kept their number. So if two teams had the same number, the
-    // one that still has it keeps its forkings.
+    // If two teams had the same number, the one that still has it keeps its forkings.
     take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
     take(isSameNr);
     take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
@@ -105,7 +104,7 @@ void TStartNrKombis::ReassignKombis() {
 
 int TStartNrKombis::CountStartNrsWithChangedKombis() {
     std::multimap<int, const TStaffel*> formerByStartNr;
-    std::set<int> numbered; // classes with start numbers; in others nobody has maps by number yet
+    std::set<int> numbered; // classes that had start numbers
     for (const TStaffel& staffel : formerStaffeln_) {
         formerByStartNr.emplace(staffel.StartNr, &staffel);
         if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);
