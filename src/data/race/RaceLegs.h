@@ -10,7 +10,6 @@
 #include "data/race/RaceKat.h"
 #include "framework/basics/Wertung.h"
 
-// A time with its result code.
 struct TRaceZeit {
     int Wert = Zeit::Keine;
     int NCKen = 0;
@@ -62,7 +61,6 @@ public:
     const TRaceLeg& operator[](int lNr) const; // a leg without times if the number is invalid
     // Returns the legs as they would be with the finish `ziel` and no result code.
     TRaceLegs WithZielAndNCKenOK(const TRaceKat& kat, int lNr, int ziel) const;
-    // Returns the legs as they would be if `start` were stored.
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result

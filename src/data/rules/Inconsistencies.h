@@ -17,7 +17,7 @@ struct TInconsistency {
     QString Problem; // "Die Bahn Lang hat keine Kombination ABC"
     QString Remedy;  // the windows in which to correct it: "Bahnen, Bahnverteilung"
 
-    QString Text() const; // all of it in one line
+    QString Text() const;
 };
 
 struct TWKSnapshot {
@@ -32,8 +32,8 @@ struct TWKSnapshot {
     };
     TRace Race; // without the reserve class
     std::map<int, TBahn> Bahnen;
-    std::vector<TRaceControl> Funkposten; // radio controls of classes
-    bool IsLong = false;                  // the race lasts more than 24 hours
+    std::vector<TRaceControl> Funkposten;
+    bool IsLong = false; // the race lasts more than 24 hours
 
     // Returns null if the leg has no course, or a deleted one.
     const TBahn* BahnOf(const TRaceKat& kat, int leg) const;

@@ -50,7 +50,7 @@ public:
 
     void AdjustTeamsOfKat(TDataSet& katDB);
 
-    // Gives the current runner of TeilnSt another LNr, in the finish log too.
+    // Changes the LNr in the finish log too.
     void ChangeLNrOfLaeufer(int lNr);
 
 private:
@@ -66,7 +66,7 @@ private:
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
 // new ones. Changes the finish log only after the caller's transaction, which may not include it.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// Call this after the active team has got another start number. Changes it in the finish log too.
+// Call this after the active team has got another start number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and

@@ -100,7 +100,7 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // For a vacant team, listsAllPlaces includes empty places for extra runners: the team that takes
 // the start place gets their maps.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
-// Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
+// Returns SortTeilnstDB() for each team, in one pass over the table.
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 

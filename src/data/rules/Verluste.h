@@ -19,7 +19,7 @@ public:
         Laeufer,    // with a name or a chip
         MietChips,
         CardReadouts,
-        Ergebnisse, // finishes and statuses
+        Ergebnisse,
         Payments,
         SpecialFees,
         StartNrs,

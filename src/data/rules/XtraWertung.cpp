@@ -27,7 +27,7 @@ TPriority PriorityOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     return PriorityOf(ReadLauf(teilnStDB, teilnDB, katDB).Ziel, TeilnStLeer(teilnStDB));
 }
 
-// Returns the current runner's leg, or 0 if the leg has no extra runners.
+// Returns 0 if the leg has no extra runners.
 int LegIfXtrasAllowed(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);

@@ -8,7 +8,6 @@
 
 struct TPersonKey;
 
-// Returns whether finish `a` with its result code is better than `b`.
 bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
