@@ -71,7 +71,7 @@ std::string TKarteiDatabaseManager::FieldDatabaseOrigin() const {
     return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 
-// Throws if the database is remote: its tables can only be used through cursors.
+// The tables of a remote database can only be used through cursors.
 void TKarteiDatabaseManager::CheckLocal() const {
     if (FSession.Server()) FSession.Server()->Raise(KARTEI_REMOTEINVREQUEST);
 }
@@ -86,7 +86,7 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 
 // Cursors and statements
 
-// Removes the entry before deleting it: the destructor closes tables and may remove other cursors.
+// Takes the user out of the list before deleting it, since its destructor may remove other users.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
                                     [&](const auto& entry) { return entry.get() == &user; });
@@ -134,8 +134,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // Look for the file again while no other user writes: another PC may just be replacing the
-    // table, or a program may have crashed while doing so.
+    // Look again while no other user writes: another PC may just be replacing the table, or may
+    // have crashed while doing so.
     if (!exists)
         FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
@@ -209,7 +209,6 @@ void TKarteiDatabaseManager::CloseIdleTables() {
     });
 }
 
-// Throws if the table is in use.
 void TKarteiDatabaseManager::CloseTableOrThrow(const std::string& tableName) {
     CheckLocal();
     CheckNotReadOnly(tableName);
@@ -275,7 +274,7 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
         server->StartTransaction(RemoteID, tableNames);
         return NoteRemoteTransaction(true, !tableNames.empty());
     }
-    // If a read is just running, release its lock: the commit would wait for it until the timeout.
+    // Release this session's read locks: the commit would wait for them until the timeout.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
     FRestrictedTransaction = !tableNames.empty();
@@ -348,8 +347,7 @@ void TKarteiDatabaseManager::TryFlushLastCommit(const std::vector<TKarteiTableMa
         FJournal.UndoUnfinishedAndFlush(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
-        // Throw nothing, since the commit itself has succeeded. IsLastCommitOnDisk() returns false
-        // now.
+        // The commit itself has succeeded. IsLastCommitOnDisk() now returns false.
     }
 }
 
@@ -393,8 +391,7 @@ void TKarteiDatabaseManager::WriteUnlockTransaction() {
     FLockManager.TransWriteUnlockDatabase();
 }
 
-// Calls endTable for all tables. Then releases the locks against other PCs: first the record locks,
-// then the transaction locks.
+// Calls endTable for all tables, then releases the write locks, and the transaction locks last.
 void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable)()) {
     FInTransaction = false;
     const std::vector<TKarteiTableManager*> tables =

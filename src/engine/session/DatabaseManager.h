@@ -91,7 +91,7 @@ public:
     // Names of tables are 8-bit text without folder and extension. Surrounding blanks and letter
     // case don't count.
 
-    // Leaves out new tables that haven't replaced their old ones yet.
+    // Leaves out tables that are still being built.
     std::vector<std::string> ListTableNames() const;
     bool TableExists(const std::string& tableName, bool openOnly = false,
                      bool isTemporary = false) const;
@@ -133,8 +133,8 @@ public:
     // fails, nothing is written, and the transaction stays open: commit again or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
-    // Returns whether the last flushed commit would survive a power cut. If not, the next commit
-    // flushes it again. Always true for a remote database.
+    // Returns whether the last commit with forceFlush would survive a power cut. If not, the next
+    // one flushes it again. Always true for a remote database.
     bool IsLastCommitOnDisk() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
@@ -148,8 +148,7 @@ public:
     bool HoldsLocks() const;
     void RollbackAndRevokeLocks();
     void CheckTransactionNotLost() const;
-    // On a client: call this when the server has begun or ended a transaction, also by an SQL
-    // statement.
+    // On a client: call this when the server has begun or ended a transaction.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
     // Backups of tables in one file (maintenance/Backup.cpp). If one of these functions fails, it
@@ -195,7 +194,7 @@ private:
     TKarteiDatabaseLockManager FLockManager;
     mutable TKarteiJournal FJournal; // looking for a table may undo an interrupted change
 
-    std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers; // the open ones
+    std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers;
     TUsers FCursors;
     TUsers FStatementManagers;
 

@@ -71,9 +71,9 @@ struct TKarteiEngineEvents {
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
 
-    // Handlers for a server. They run on the server's threads, several at the same time, except the
-    // three log handlers. While the server carries out a client's request, the handlers above run
-    // there too.
+    // Handlers for a server. They run on its threads, several at the same time, except the three
+    // log handlers. While the server carries out a client's request, the handlers above run there
+    // too.
     std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;
@@ -81,8 +81,8 @@ struct TKarteiEngineEvents {
     std::function<TKarteiLogRecord(int number)> OnServerLogRecord;
     // Handlers for the sessions of the main port. The application can keep userData for each
     // session. Throw an exception to refuse a connect, reconnect or login. OnServerLogout is called
-    // at the end of a session, unless the whole server closes; OnServerDisconnect if a session
-    // stays open without its connection.
+    // at the end of a session, unless the whole server closes. OnServerDisconnect is called if a
+    // session loses its connection but stays open.
     using TUserData = std::shared_ptr<void>;
     std::function<void(bool isEncrypted, const std::string& address, TUserData& userData)>
         OnServerConnect;
@@ -95,7 +95,7 @@ struct TKarteiEngineEvents {
     // Runs a scheduled event. Returns true if the event is completed; otherwise it stays due. A
     // server that closes waits for this handler.
     std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
-    // Runs a procedure for the client of this session, and returns the results.
+    // Runs a procedure for the client of `session`.
     std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,
                                      const TKarteiParamRecord& params)>
         OnServerProcedure;

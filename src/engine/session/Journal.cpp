@@ -59,8 +59,7 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
     try {
         if (!FLocks.ReadOnly()) RunLocked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
-        // The tables can be read without the journal. The first write tries again to create it, and
-        // throws on failure.
+        // The tables can be read without the journal. The first write tries again to create it.
     }
 }
 
@@ -114,9 +113,9 @@ void TKarteiJournal::Write(bool flush,
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // Flushes the empty journal. Otherwise another PC could find the old record on the disk after a
-    // power cut, and undo this write. This needs no lock: if another user writes meanwhile, his
-    // record replaces ours.
+    // Flushes the emptied journal. Otherwise, after a power cut, another PC could find this write's
+    // undo record on the disk, and undo the write. This needs no lock: if another user writes
+    // meanwhile, his record replaces this one.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
@@ -173,8 +172,9 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 // Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
 // the same data a second time.
 //
-// A power cut of the server may have brought back the undo record of our last write. Then this
-// function undoes that write, and IsLastWriteFlushed() returns false.
+// If the server had a power cut before the emptied journal was on its disk, the journal again
+// contains the undo record of this program's last write. This function then undoes the write, and
+// IsLastWriteFlushed() returns false.
 void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();
@@ -268,8 +268,8 @@ bool TKarteiJournal::StillHoldsOwnRecord() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// Returns an empty record if the stored one is incomplete: the write that it would undo hasn't
-// begun then.
+// Returns an empty record if the stored one is incomplete: its writer crashed before changing any
+// table.
 TKarteiUndoRecord TKarteiJournal::ReadUndoRecord() {
     THead head;
     FFile.Seek(0);

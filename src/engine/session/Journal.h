@@ -9,8 +9,8 @@
 // all files of the tables at once, and for the empty journal.
 //
 // The journal has its own lock, which is always taken last; its holder never waits for other locks.
-// Undoing a write needs no table locks, since the writer had them all. The next user who gets such
-// a lock finds a new stamp in the table, and undoes the write before reading on.
+// Undoing a crashed program's write needs no table locks: a user who locks one of the tables finds
+// a new stamp there, and also undoes the write before he reads on.
 //
 // The file has the lock file's name with ".jnl" appended, and is deleted by the folder's last user.
 // It contains the length of an undo record (0: there is none), its CRC-32, and the record.
@@ -37,8 +37,7 @@ public:
     // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
     // these tables. If the write fails, this or the next user undoes it.
     //
-    // With `flush`, this also holds after a power cut: there are all changes or none. If
-    // IsLastWriteFlushed() is true, a power cut can't undo a completed write.
+    // With `flush`, either all changes or none remain even after a power cut.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
     // Does all renamings that `plan` adds, or none of them. No table can be opened meanwhile. Error
@@ -51,13 +50,13 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns whether the last write is safe from a power cut. Returns false before the first
-    // write, and if the journal was emptied after the last write but couldn't be flushed. Write()
-    // doesn't report this error, since its caller would repeat the write.
+    // Returns whether the last write with `flush` would survive a power cut. Returns false before
+    // the first one, and if the journal couldn't be flushed after it was emptied. Write() doesn't
+    // throw in this case, since its caller would repeat the write.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
-    // Empties the journal once more and flushes it. Call this if IsLastWriteFlushed() returns
-    // false, and after flushing a table. isLastWriteThere() must return false if another user has
-    // already undone the last write.
+    // Undoes an unfinished write, and flushes the emptied journal. Call this if
+    // IsLastWriteFlushed() returns false, and after flushing a table. isLastWriteThere() must
+    // return false if another user has already undone the last write.
     void UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere = [] {
         return true;
     });

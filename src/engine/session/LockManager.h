@@ -26,7 +26,7 @@ public:
 
     // Lock functions return whether other users may have changed the table since the last lock.
     // Unlock functions do nothing if the lock isn't held.
-    bool ReadLock(); // does nothing if any lock is held, since all locks keep out writers
+    bool ReadLock(); // does nothing if this user already has a lock, since each keeps out writers
     void ReadUnlock();
     // Takes the write lock and, with transLock, the transaction lock too. Returns false if this
     // user already holds the write lock. The read lock must not be held.

@@ -73,7 +73,8 @@ bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& di
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // Skip the table if its index file exists neither under this name nor under the final one.
+        // Skip the table if its index file exists neither under its temporary nor under its final
+        // name.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

@@ -9,7 +9,6 @@
 
 namespace kartei {
 
-// Sessions and open tables share this object.
 class TKarteiPassword {
 public:
     TKarteiPassword(std::string text, const TKarteiCipherMaker& createCipher);

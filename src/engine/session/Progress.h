@@ -1,4 +1,4 @@
-// Reports the progress of a long operation in percent, in the steps of the session.
+// Reports the progress of a long operation in percent. The session's Progress defines how often.
 #pragma once
 
 #include "engine/session/SessionManager.h"

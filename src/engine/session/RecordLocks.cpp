@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// A transaction with this number of locks also locks the neighbours of each further record. Smaller
-// transactions don't, so that they don't block other users.
+// A transaction with at least this number of locks also locks the neighbours of each further
+// record, which saves locks. Smaller ones don't, so that they don't block other users.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {
@@ -61,8 +61,8 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnusedRanges();
 }
 
-// Unlocks the ranges that contain no locked record. If a record is still edited after the
-// transaction, its whole range stays locked until it is stored.
+// If a record is still edited after the transaction, its whole range stays locked until the record
+// is stored.
 bool TKarteiRecordLocks::ReleaseUnusedRanges() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

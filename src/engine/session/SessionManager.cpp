@@ -94,8 +94,8 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
-    // Pass "Memory" and not the client's own spelling: a long one such as "///…/Memory" would be
-    // cut, and would then name a database on the disk, to which the client would have all rights.
+    // Don't pass the client's own spelling: a long one such as "///…/Memory" would be cut, and
+    // would then name a database on the disk, to which the client would have all rights.
     const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
         OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);

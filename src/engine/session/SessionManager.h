@@ -34,8 +34,8 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; }
 
-    // Returns the connection to the server with the databases, or nullptr if the session is local.
-    // SwitchRemote() (remote/client/RemoteSession.h) switches between the two.
+    // Returns the connection to the database server, or nullptr if the session is local.
+    // SwitchRemote() (remote/client/RemoteSession.h) changes this.
     TKarteiRemoteSession* Remote() const { return FRemote; }
     TKarteiServerLink* Server() const { return FServer.get(); } // the same object, for databases
     template <class TRemote>
@@ -66,10 +66,10 @@ public:
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
-    // Opens the folder `path`. If `path` is empty, opens the in-memory database if `name` is its
-    // name, otherwise the current folder. If the session already has the folder open (with
-    // compareNames: under this name), returns the same database and counts one more user. A remote
-    // session uses only the name.
+    // Opens the folder `path`. An empty path means the in-memory database if `name` is its name,
+    // otherwise the current folder. If the session already has the folder open, returns the same
+    // database and counts one more user. With compareNames, the name must also be the same. A
+    // remote session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
     // On a server: opens a database for the client, with the path and rights that the handlers
@@ -109,8 +109,8 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns whether a client's request is running. The server's own handlers don't count, since
-    // they have all rights.
+    // Returns whether the engine works for a client, whose rights must be checked. Returns false
+    // while a handler of the server program runs, since it has all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
     // Returns whether the database must be opened with OpenServerDatabase(). In a client's request
     // this is true for any database, in the server's own handlers only for the in-memory one.
@@ -118,8 +118,8 @@ public:
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // True while a handler of the application runs. If the handler changes OnPassword, the old
-    // value is restored when the handler returns.
+    // True while a handler of the application runs. When the handler returns, OnPassword gets its
+    // old value back.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 

@@ -48,8 +48,7 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// A table that will replace another one isn't flushed after each write, but once before it replaces
-// the other.
+// A table that will replace another one is flushed only once, just before that.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
            !IsReplacementName(FTableName);
@@ -95,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Open the data file while no write is unfinished: once it is open exclusively, no other PC can
-    // undo a write. Read the file only after releasing the journal, since reading may ask the user
-    // for a password.
+    // Undo an unfinished write before opening the data file: if it is opened exclusively, no other
+    // PC can undo the write. Read the file only after releasing the journal's lock, since reading
+    // may ask the user for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -293,8 +292,8 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
     if (file.Exists()) file.DeleteFile();
 }
 
-// Writes the headers of the empty table together, and removes the old blocks afterwards. Until
-// then, the data header marks the table as emptied.
+// Writes the new headers of all files in one step, then removes the old blocks. Until they are
+// removed, the data header marks the table as emptied.
 void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
     if (!Temporary) FlushBuffers(false, false, false, false); // state to restore after a failure
     TKarteiScopeGuard takeBack([&] { DiscardChanges(); });
@@ -325,7 +324,7 @@ void TKarteiTableManager::FinishEmptying() {
     FDataFile.SetLastRecordID(0);
 }
 
-// Removes the old blocks of an emptied table if the program that emptied it has crashed before.
+// Removes the old blocks if a program has crashed while emptying the table.
 void TKarteiTableManager::FinishCrashedEmptying() {
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
@@ -396,9 +395,9 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // After a crash, the data file may have new records that its header doesn't count yet. Only
-    // then may the index and BLOB files be too long as well. The next cursor adds the records to
-    // the table and cuts these files.
+    // After a crash, the data file may have new records that its header doesn't count yet. Only in
+    // this case, the index and BLOB files may also be longer than their headers say. The next
+    // cursor adds the records to the table and cuts these two files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
@@ -482,9 +481,9 @@ bool TKarteiTableManager::PerformChangeDetection() {
     return true;
 }
 
-// Called when a block wasn't in memory and had to be read. On a network share, this takes as long
-// as reading bytesPerMiss bytes at once. When the single blocks have taken as long as both files
-// would take, reads the files completely. So no task takes more than twice the necessary time.
+// Called when a block had to be read from the file. On a network share, this takes as long as
+// reading bytesPerMiss bytes in one go. When single blocks have taken as long as reading both files
+// completely would, reads both completely. So no task takes more than twice the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
@@ -563,8 +562,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits until no other user has a transaction on the table, since a transaction also locks the
-// neighbours of changed records. Returns false if this takes too long.
+// Waits for other users' transactions on the table. They may have locked a record only because its
+// neighbour was changed. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -696,8 +695,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
-    // After a failed rollback, the data in memory are based on changes that were never written. So
-    // write nothing.
+    // After a failed rollback, write nothing: the data in memory are based on changes that were
+    // never written.
     if (FCacheIsStale) {
         DiscardChanges();
         Raise(KARTEI_WRITEERR);

@@ -86,7 +86,7 @@ public:
                      bool backupExtensions);
 
     // Removes all records, or changes nothing if it fails. The table must be open exclusively.
-    // fillIndex() can store something in the empty index.
+    // fillIndex() stores the settings that the emptied index must keep.
     void EmptyTable(const std::function<void()>& fillIndex = [] {});
     void EmptyIndex();
     void UpdateDataHeader(const TKarteiTableSettings& settings);
@@ -131,7 +131,7 @@ public:
     void CopyToMemory(const std::string& newTableName);
 
     // Locks the record against other editors. Also takes the read lock, so that the caller can read
-    // the record as it is now, and must then call ReadUnlockTable().
+    // the record as it is now. Call ReadUnlockTable() afterwards.
     bool LockRecord(int recordToLock);
     void UnlockRecord(int recordToUnlock); // in a transaction it stays locked until the end
     void UnlockAll();
@@ -171,7 +171,7 @@ public:
     // Writes the changes of the tables. The transaction stays open until EndTransaction(). Returns
     // false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
-    void ReleaseTransactionLocks(); // releases the locks of the records that it has written
+    void ReleaseTransactionLocks();
     void EndTransaction();          // after the commit
     void RollbackTransaction();
     // nullptr if the table needs no locks.

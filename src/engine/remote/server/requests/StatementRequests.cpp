@@ -13,8 +13,8 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-// The largest line or column number that a client may give for the beginning of a statement. The
-// parser adds to these numbers, which must not overflow.
+// Limits the line and column at which a client's statement may begin, so that the parser's own
+// numbers don't overflow.
 const int MaxOffset = 100'000'000;
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
@@ -32,8 +32,7 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
     statement.Database().RemoveStatementManager(statement);
 }
 
-// If `work` throws, logs the statement's text. Passwords are masked there and in the error message,
-// which may quote the statement.
+// Masks the passwords in the logged text, and in the error message, which may quote the statement.
 template <class TWork>
 void RunAndLogSqlOnFailure(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
@@ -127,13 +126,13 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return LogTransactionAndReply(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    // Without a new result, the client gets only `true`. If an inner query was cancelled, the
-    // cursor still has the previous result.
+    // Tells the client that an inner query was cancelled, so that the cursor still has the previous
+    // result.
     if (!hasResult) request.Reply(true);
 }
 
-// Without a database name, uses the statement's database: clients may not create tables in the
-// folder of temporary results.
+// An empty database name means the result's own database. Clients may not create tables in that of
+// a temporary result, so this uses the statement's database instead.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = UnpackTableName(request);

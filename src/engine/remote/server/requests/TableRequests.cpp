@@ -90,7 +90,6 @@ void RenameTable(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Open tables
 
-// Rejects the result of an SQL statement, because its structure must stay as it is.
 void EmptyTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
     cursor.EmptyTable();
