@@ -86,7 +86,7 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 
 // Cursors and statements
 
-// Takes the user out of the list before deleting it, since its destructor may remove other users.
+// Erases the entry first, since the destructor of a statement or cursor may call Remove() too.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
                                     [&](const auto& entry) { return entry.get() == &user; });

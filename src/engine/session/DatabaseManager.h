@@ -53,9 +53,8 @@ public:
     const std::string& Name() const { return FName; } // at most 60 characters
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
-    std::string ProperDatabaseName() const; // for messages, 8-bit text
+    std::string ProperDatabaseName() const;  // for messages, 8-bit text
     std::string FieldDatabaseOrigin() const; // the folder; on a server and its clients, the name
-    // Returns true if this user may only read the folder.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
@@ -133,13 +132,12 @@ public:
     // fails, nothing is written, and the transaction stays open: commit again or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
-    // Returns whether the last commit with forceFlush would survive a power cut. If not, the next
-    // one flushes it again. Always true for a remote database.
+    // Returns whether the last commit that had to be flushed is on the disk. If not, the next one
+    // flushes it again. Always true for a remote database.
     bool IsLastCommitOnDisk() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
     // Also true if the server has rolled back the transaction because it couldn't reach the client.
-    // The client must still end the transaction.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
     // If a client can't be reached, RollbackAndRevokeLocks() rolls back its transaction, so that

@@ -72,8 +72,7 @@ struct TKarteiEngineEvents {
         OnTextIndexTokenFilter;
 
     // Handlers for a server. They run on its threads, several at the same time, except the three
-    // log handlers. While the server carries out a client's request, the handlers above run there
-    // too.
+    // log handlers. During a client's request, the handlers above run there too.
     std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;

@@ -49,8 +49,8 @@ void TKarteiJournal::RunLocked(TWork work) {
     work();
 }
 
-// Creates the file at once: on a network share, a PC that has looked for a missing file may not see
-// it for some time after another PC has created it.
+// Creates the file at once: on a network share, a PC that has looked for it in vain may not see it
+// for some time.
 TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                                std::string directory, bool inMemory)
     : FRegistry(engine.Files), FLocks(locks), FDirectory(std::move(directory)), FFile(FRegistry) {
@@ -159,8 +159,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // Errors are ignored, since all renamings are done. If the undo record remains, its
-            // reader sees from the files that there is nothing to undo.
+            // All renamings are done. If the undo record remains, its reader sees from the files
+            // that there is nothing to undo.
         }
     });
 }
@@ -268,8 +268,7 @@ bool TKarteiJournal::StillHoldsOwnRecord() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// Returns an empty record if the stored one is incomplete: its writer crashed before changing any
-// table.
+// Returns an empty record if the stored one is incomplete, since no table has been changed then.
 TKarteiUndoRecord TKarteiJournal::ReadUndoRecord() {
     THead head;
     FFile.Seek(0);

@@ -73,8 +73,7 @@ bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& di
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // Skip the table if its index file exists neither under its temporary nor under its final
-        // name.
+        // Skip the table if its index file has neither its temporary nor its final name.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

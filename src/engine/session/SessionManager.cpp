@@ -34,7 +34,7 @@ TKarteiSessionManager::~TKarteiSessionManager() {
             try {
                 database->Reset(resetCursors);
             } catch (const std::exception&) {
-                // Ignore errors, so that the other databases and the session are closed too.
+                // Ignore errors, so that the other databases are closed too.
             }
         }
     }

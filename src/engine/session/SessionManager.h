@@ -109,8 +109,8 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns whether the engine works for a client, whose rights must be checked. Returns false
-    // while a handler of the server program runs, since it has all rights.
+    // Returns whether the engine works for a client, whose rights must be checked. A handler of the
+    // server program has all rights, so returns false while it runs.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
     // Returns whether the database must be opened with OpenServerDatabase(). In a client's request
     // this is true for any database, in the server's own handlers only for the in-memory one.

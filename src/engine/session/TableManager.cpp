@@ -374,7 +374,6 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
         FIndexFile.ReadIndexDefinitions();
     }
     if (!removeBackup) {
-        // Copy the backup to the table's folder, unless it is already there.
         if (&tempDatabaseManager == &FDatabaseManager) return;
         TKarteiEngineFile backup(FDatabaseManager.Engine().Files);
         backup.FileName = backupName;
@@ -433,7 +432,6 @@ void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
         [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
 }
 
-// As long as the session has no suitable password, asks the application for more.
 template <class TFind>
 TKarteiPasswordPtr TKarteiTableManager::FindOrAskPassword(TFind find) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -483,7 +481,7 @@ bool TKarteiTableManager::PerformChangeDetection() {
 
 // Called when a block had to be read from the file. On a network share, this takes as long as
 // reading bytesPerMiss bytes in one go. When single blocks have taken as long as reading both files
-// completely would, reads both completely. So no task takes more than twice the necessary time.
+// completely would, does that. So no task takes more than twice the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;

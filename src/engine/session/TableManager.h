@@ -172,7 +172,7 @@ public:
     // false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks();
-    void EndTransaction();          // after the commit
+    void EndTransaction(); // after the commit
     void RollbackTransaction();
     // nullptr if the table needs no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }
@@ -220,8 +220,7 @@ private:
     void UndoFailedWrite();
     bool HasUnwrittenChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // Returns a stamp by which cursors notice a change. Includes FDiscardCount, since discarding
-    // changes gives the file an old stamp back.
+    // Includes FDiscardCount, since discarding changes gives the file an old stamp back.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FDiscardCount * 65536u);
@@ -237,12 +236,12 @@ private:
     bool FMarkedReadOnly = false;
     bool FWrittenTo = false;
     bool FInTransaction = false;
-    bool FCacheIsStale = false;     // discarding it or rereading the headers has failed
-    unsigned FDiscardCount = 0;     // how often changes were discarded
-    bool FWriteHasFailed = false;   // the journal may still have to undo the write
-    bool FMayBeUndone = false;      // another user may undo the last write: see TKarteiJournal
-    bool FHasDirectWrites = false;  // writes without the journal that aren't flushed yet
-    bool FIsWriting = false;        // between WriteLockTable and WriteUnlockTable
+    bool FCacheIsStale = false;    // discarding it or rereading the headers has failed
+    unsigned FDiscardCount = 0;    // how often changes were discarded
+    bool FWriteHasFailed = false;  // the journal may still have to undo the write
+    bool FMayBeUndone = false;     // another user may undo the last write: see TKarteiJournal
+    bool FHasDirectWrites = false; // writes without the journal that aren't flushed yet
+    bool FIsWriting = false;       // between WriteLockTable and WriteUnlockTable
     int FMisses = 0;
     TKarteiPasswordPtr FDataPassword;
 

@@ -18,7 +18,7 @@ bool AssignIfWritten(TTarget& target, const std::optional<TValue>& written) {
     return written.has_value();
 }
 
-// Copies the options written for this column. Returns whether there were any.
+// Returns whether the statement has any options for the column.
 bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
     bool hasOptions = item.DataType != dtUnknown;
     if (hasOptions) {
@@ -27,7 +27,7 @@ bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField&
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
-    // A new name requires a type, so hasOptions is already true.
+    // A new name always comes with a type, which has already set hasOptions.
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
     hasOptions |= AssignIfWritten(field.Description, item.Description);
     hasOptions |= AssignIfWritten(field.Required, item.Required);
@@ -106,7 +106,6 @@ bool TBuilder::Apply() {
 
 // Columns
 
-// Cuts `name` to MaxNameLength characters, like all field names.
 TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
     return std::find_if(Table.Fields.begin(), Table.Fields.end(), [&](const auto& field) {
         return SameName(field.FieldName, name.substr(0, MaxNameLength));

@@ -105,7 +105,7 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    // As for CREATE UNIQUE INDEX, no record may be lost unless an OnDataLost handler agrees.
+    // No record may be lost unless an OnDataLost handler agrees.
     FCursor.KeepsAllRecords = !FCursor.OnDataLost;
     AlterTable(FCursor, std::move(*definition), FQuery.NoBackups);
 }

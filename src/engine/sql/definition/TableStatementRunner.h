@@ -1,8 +1,8 @@
 // Runs the statements on one table as a whole, such as CREATE TABLE, EXPORT TABLE and DROP INDEX.
 //
 // All except EXPORT and IMPORT need the table exclusively, commit an open transaction first and
-// can't be rolled back. The table is closed between the calls, so each execution reads its
-// definition again.
+// can't be rolled back. Prepare() and Execute() close the table again, so each execution reads its
+// definition anew.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

@@ -114,7 +114,7 @@ TKarteiSourceTable& TKarteiQueryManager::EnsureExtraTable(std::string_view refer
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Returns whether the result probably fits into memory, by the size of the source tables.
+// Returns whether the result probably fits into memory.
 bool TKarteiQueryManager::HasSmallSources() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();

@@ -1,7 +1,7 @@
 // A parsed SQL statement, or a SELECT inside one.
 //
-// The parser fills the public members. An object for this kind of statement prepares and executes
-// the query. Each query owns the queries inside it.
+// The parser fills the public members. A TKarteiStatementRunner for the kind of statement (SELECT,
+// INSERT …) prepares and executes the query. Each query owns the queries inside it.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -37,7 +37,7 @@ enum TKarteiMergeType : std::uint8_t {
     mtExcept = 5,
     mtExceptAll = 6
 };
-const char* MergeTypeToStr(TKarteiMergeType type); // like "UNION ALL"
+const char* MergeTypeToStr(TKarteiMergeType type);
 
 class TKarteiQueryManager final : public TKarteiSubSelectSource {
 public:
@@ -106,7 +106,7 @@ public:
 
     std::vector<std::string> TransactionTables; // empty: all
 
-    // Set by the runner
+    // Set by the statement runner
 
     TKarteiCursor* ResultCursor = nullptr; // for a live result, the source table's cursor
     bool LiveResult = false;
@@ -123,7 +123,7 @@ public:
 
     // For the classes that run the statements (TKarteiStatementRunner)
 
-    TKarteiDatabaseManager& Database() const; // the statement's
+    TKarteiDatabaseManager& Database() const;
     // Sets the statement's verifier up for this query: errors name the query, and tables in
     // LASTAUTOINC() are added to ExtraTables.
     TKarteiExprVerifier& PrepareVerifier();

@@ -1,6 +1,6 @@
 // The items in the lists of a parsed SQL statement.
 //
-// Each item owns its expression trees. A literal is the item's source text without line breaks.
+// Each item owns its expression trees. ExpressionLiteral is its source text without line breaks.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -50,9 +50,8 @@ enum TKarteiResultCalculation : std::uint8_t {
     rcList
 };
 
-// An item of the select list. For an aggregate of a plain column, such as MAX(Name), AliasName and
-// FieldName are those of the column. If an aggregate call is part of a larger expression, a hidden
-// item computes it.
+// An item of the select list. MAX(Name) has the AliasName and FieldName of the column Name. In
+// MAX(Name) + 1, a hidden item computes MAX(Name).
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ResultName;                     // as written, or that of a plain column, or empty
     bool AutoResultName = true;                 // no name was written
@@ -138,8 +137,8 @@ struct TKarteiCreateIndex {
     int Column = 0;
 };
 
-// Options of the table that is created or altered. A SELECT has only LocaleID and
-// EncryptionPassword for its result.
+// Options of the table that a statement creates or alters. For the result table of a SELECT, only
+// LocaleID and EncryptionPassword can be set.
 struct TKarteiTableOptions {
     std::optional<TKarteiCreateIndex> TextIndex;
     std::optional<std::vector<std::string>> StopWords;

@@ -41,7 +41,7 @@ void TKarteiStatementParser::ParseCreateTable() {
     FParser.ErrorIfNotSkipToken(')');
 }
 
-// The first words are parsed already, and the index has been added to the query.
+// CREATE and the next word are already parsed, and the index has been added to the query.
 void TKarteiStatementParser::ParseCreateIndex() {
     TKarteiCreateIndex& index = *FQuery.CreateIndexes.front();
     if (index.Unique || index.CaseInsensitive) {
@@ -189,7 +189,6 @@ TKarteiStatementParser::ParseChoice(std::initializer_list<std::pair<const char*,
 
 // Indexes
 
-// Adds an index whose definition begins at the current token.
 TKarteiCreateIndex& TKarteiStatementParser::AddIndex(TKarteiAlterAction action) {
     TKarteiCreateIndex& index = AddItem(FQuery.CreateIndexes);
     index.Action = action;

@@ -29,7 +29,6 @@ bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     return first.SubSelectType != stInsertSelect || !FParser.CheckTokenSymbol("COMMIT");
 }
 
-// Also parses EXCLUSIVE after the name.
 void TKarteiStatementParser::ParseCorrelationNameAndExclusive(TKarteiSourceTable& table,
                                                               TWords following) {
     if (FParser.SkipSymbol("AS") || IsCorrelationName(following))
@@ -95,7 +94,6 @@ void TKarteiStatementParser::ParseJoinClauses(int& openParentheses) {
     if (openParentheses > 0) FParser.ExpectedTokenError(')');
 }
 
-// Returns jtNone if no join begins here.
 TKarteiJoinType TKarteiStatementParser::ParseJoinType() {
     TKarteiJoinType type = jtInner;
     if (IsTokenOneOf({"LEFT", "RIGHT"})) {

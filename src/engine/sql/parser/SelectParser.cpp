@@ -30,7 +30,7 @@ void TKarteiStatementParser::ParseSelect() {
         AddOrderByFirstColumn();
 }
 
-// Parses SELECT @@IDENTITY. It can't be an inner query, because it has no column.
+// SELECT @@IDENTITY can't be an inner query, because it has no column.
 void TKarteiStatementParser::ParseIdentity() {
     if (FQuery.ParentQuery || FUsingParentheses) FParser.InvalidExpressionError();
     FParser.NextToken();
@@ -75,7 +75,6 @@ void TKarteiStatementParser::ParseOrderByClause() {
     FQuery.OrderByCaseInsensitive = FParser.SkipSymbol("NOCASE");
 }
 
-// If `descending` isn't nullptr, also parses ASC or DESC.
 void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* descending) {
     FParser.MarkExpression();
     item.ExpressionTokens = FParser.ParseExpression8(pmAllowTableQualifier);

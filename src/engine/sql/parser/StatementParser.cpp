@@ -120,8 +120,7 @@ bool TKarteiStatementParser::SkipWords(std::string_view first, TWords others) {
     return true;
 }
 
-// Rejects an empty name. In the query it would mean no INTO, the primary index or a temporary
-// table.
+// Rejects an empty name, since the query would take it for a missing one.
 std::string TKarteiStatementParser::ParseName(std::string_view expected) {
     std::string name = FParser.TokenIsSymbol() ? FParser.TokenAsString() : "";
     if (TrimText(name).empty()) FParser.ExpectedExpressionError(expected);

@@ -31,7 +31,7 @@ private:
     using TWords = std::initializer_list<std::string_view>;
     using TParse = void (TKarteiStatementParser::*)();
 
-    // First words, and common parts
+    // The beginning of a statement, and parts that several statements share
     void CheckNesting() const;
     TParse ParseStatementType();
     void ParseEndOfStatement() const;
@@ -108,7 +108,7 @@ private:
     void ParseTextIndexClause();
     void ParseUserVersionClause();
 
-    // The other statements on whole tables, and transactions
+    // Statements on whole tables (OPTIMIZE, REPAIR …), and transactions
     void ParseTargetTable();
     void ParseOptimizeTable();
     void ParseRepairTable();

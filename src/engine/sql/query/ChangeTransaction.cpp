@@ -39,10 +39,11 @@ void TKarteiChangeTransaction::CountRowAndCommitIfDue() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // Releases the records' locks: other users can't write the table before the transaction ends,
-    // and will then read the committed records.
+    // The committed records need no locks any more: other users can't write the table before the
+    // transaction ends.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
-    // Without flushing, the cursor would take the commit for another user's change.
+    // Makes the cursor read the table's new stamp. Otherwise it would take the commit for another
+    // user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
 }
 

@@ -41,8 +41,8 @@ void ReverseComparisons(TKarteiExprToken& tree, const TKarteiSidesTest& isRevers
 // "5 < Nr" becomes "Nr > 5", for which an index can be used.
 void PutColumnsLeft(TKarteiExprToken& tree);
 
-// Returns a copy that is ready for evaluation. Filters and row by row tests use the same form, so
-// that they agree.
+// Returns a copy that is ready for evaluation. Filters and row by row tests both use such copies,
+// so that they select the same rows.
 TKarteiExprTokenPtr PrepareCondition(const TKarteiQuerySources& sources,
                                      const TKarteiExprToken& condition);
 

@@ -126,13 +126,12 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return LogTransactionAndReply(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    // Tells the client that an inner query was cancelled, so that the cursor still has the previous
-    // result.
+    // Tells the client that an inner query was cancelled. The cursor still has the previous result.
     if (!hasResult) request.Reply(true);
 }
 
 // An empty database name means the result's own database. Clients may not create tables in that of
-// a temporary result, so this uses the statement's database instead.
+// a temporary result, so use the statement's.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = UnpackTableName(request);
