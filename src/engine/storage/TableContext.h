@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// The direction in which a cursor reads blocks. Forward is towards higher block numbers.
+// Forward is towards higher block numbers.
 enum TKarteiDirection : unsigned char { dirNone = 0, dirForward = 1, dirBackward = 2 };
 
 // Gets one line for each error that a repair finds or corrects.
@@ -24,7 +24,7 @@ public:
     virtual std::string ProperDatabaseName() const = 0;
 
     virtual bool InTransaction() const = 0;
-    // These two are settings of the session.
+    // Settings of the session:
     virtual bool StrictChangeDetection() const = 0;
     virtual bool ForceBufferFlush() const = 0;
 
@@ -50,8 +50,8 @@ protected:
     ~TKarteiTableContext() = default;
 };
 
-// The cursor for which a block is fetched. Without a cursor, the caller must hold the table's lock,
-// and no blocks are read ahead.
+// The cursor that needs a block. If it is nullptr, the caller must hold the table's lock, and no
+// blocks are read ahead.
 class TKarteiBlockReader {
 public:
     // Takes the table read lock before blocks are read from the file. Returns true if another user

@@ -1,7 +1,7 @@
 // The formats of a table's three files.
 //
-// Each file begins with its header, in the data and the index file followed by the definitions.
-// Then come the records, pages or blocks, which all have the same size and are numbered from 1 (0:
+// Each file begins with its header. In the data and the index file, the definitions follow. Then
+// come the records, pages or blocks, which all have the same size and are numbered from 1 (0:
 // none).
 #pragma once
 
@@ -44,7 +44,7 @@ struct TKarteiStored {
         std::memcpy(&value, Bytes, sizeof(T));
         return value;
     }
-    // Adds a number. An overflow wraps around.
+    // An overflow wraps around.
     void Add(int difference) {
         *this = static_cast<T>(static_cast<std::uint32_t>(T(*this)) + difference);
     }
@@ -165,7 +165,7 @@ static_assert(offsetof(TKarteiBlockHeader, Signature) == 10);
 static_assert(sizeof(TKarteiFieldDefinition) == DefinitionSize);
 static_assert(sizeof(TKarteiIndexDefinition) == DefinitionSize);
 
-// Return whether a size from a header can be used, since the header may be damaged.
+// Check sizes from headers, which may be damaged.
 constexpr bool IsUsableIndexPageSize(int size) {
     return size >= MinIndexPageSize && size <= MaxIndexPageSize && size % 8 == 0;
 }

@@ -151,16 +151,15 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
 using THeader = std::array<std::uint8_t, FileHeaderSize>;
 static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
-// Returns whether this is the header from before or after the write, or a mix of both after an
-// interruption.
+// An interrupted write can leave a mix of both headers.
 static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
     return true;
 }
 
-// Returns whether the header differs from table.NewHeader only in the stamp. If so, the power
-// failed during a later write: its stamp has reached the disk, but its undo record hasn't.
+// If only the stamp differs from table.NewHeader, the power failed during a later write: its stamp
+// has reached the disk, but its undo record hasn't.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -34,8 +34,8 @@ struct TKarteiUndoRecord {
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // The data file's header before and after the write. Stamp and time show whether the table
-        // was replaced by a copy after the write.
+        // The data file's header before and after the write. If a copy has replaced the table
+        // since, its header has another stamp or time.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first
@@ -54,7 +54,7 @@ struct TKarteiUndoRecord {
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
     // Undoes the write. Call it again after an interruption. Restores the stamp of a data file
     // last: until then, the newer stamp shows other users that the table has changed. Does nothing
-    // if one of the tables was written again since, because then the write was complete.
+    // if a later write to one of the tables has begun, because then this write was complete.
     void Restore(const TOpenFile& openFile) const;
 };
 

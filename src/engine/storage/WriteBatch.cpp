@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-// Adds only the bytes that differ from the file. In most index pages, only a counter does.
+// Adds only the bytes that differ from the file: often just a counter of an index page.
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);

@@ -15,8 +15,8 @@ public:
     // The first write to a table must be the header of its data file, with a new stamp: as long as
     // the file has the old stamp, the table is unchanged.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
-    // Add all writes to a file one after another, without writes to other files in between. Keep
-    // the file open as long as the batch exists.
+    // Add all writes to a file without writes to other files in between. Keep the file open as long
+    // as the batch exists.
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }

@@ -16,7 +16,7 @@ constexpr sys_days DayZero = year(1899) / December / 30;
 constexpr TKarteiDateTime FirstDay = -DayNumberOfZero; // day number 0, as in an empty date field
 constexpr TKarteiDateTime EndOfLastDay = 2958466;      // 1 January of year 10000
 
-// Returns the milliseconds since day 0, from which day and time are computed, so that a time
+// Returns the milliseconds since day 0. Day and time are both computed from them, so a time that is
 // rounded up to midnight belongs to the next day. Invalid values of damaged records become the
 // first or last valid date.
 std::int64_t TotalMSecs(TKarteiDateTime value) {

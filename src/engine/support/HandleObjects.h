@@ -50,7 +50,6 @@ public:
         return *FObjects[handle - 1];
     }
 
-    // Passes the object to the caller. Returns nullptr if the handle isn't in use.
     std::unique_ptr<T> RemoveObject(int handle) {
         if (!FindObject(handle)) return nullptr;
         FHandles.ClearBit(handle);
@@ -58,7 +57,7 @@ public:
         return std::move(FObjects[handle - 1]);
     }
 
-    T* FindObject(int handle) const { // nullptr if the handle isn't in use
+    T* FindObject(int handle) const {
         return handle < 1 || handle > FHandles.BitCount() ? nullptr : FObjects[handle - 1].get();
     }
 

@@ -1,5 +1,5 @@
-// The kinds of SQL statements. Database servers and the SQL trigger get these numbers, so they
-// never change.
+// The kinds of SQL statements. Their numbers never change, since servers send them to clients, and
+// applications get them through OnSQLTrigger.
 #pragma once
 
 #include "engine/support/Rights.h"

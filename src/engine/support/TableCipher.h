@@ -9,8 +9,8 @@
 
 namespace kartei {
 
-// Both functions work in place and encrypt each buffer as a new chain. The last (size mod 8) bytes
-// stay as they are. Only one thread at a time may use a cipher.
+// Both functions work in place, independently of earlier calls. The last (size mod 8) bytes stay as
+// they are. Only one thread at a time may use a cipher.
 class TKarteiCipher {
 public:
     virtual ~TKarteiCipher() = default;

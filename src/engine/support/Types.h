@@ -3,7 +3,7 @@
 //
 // The table files hold these records byte for byte, so their layout must not change. Their numbers
 // are unaligned: copy them, and never bind references to them. If a template takes references, as
-// EXPECT_EQ does, write +field.Length.
+// EXPECT_EQ does, pass a copy: +field.Length.
 #pragma once
 
 #include <algorithm>
@@ -59,7 +59,7 @@ enum TKarteiKeyCompression : std::uint8_t {
     icFull = 3
 };
 
-// Limits of the engine. Sizes are bytes, texts are counted without their terminator.
+// Sizes are bytes, texts are counted without their terminator.
 inline constexpr int MaxNameLength = 60; // of tables, databases, fields and indexes
 inline constexpr int MaxDescriptionLength = 100;
 inline constexpr int MaxPasswordLength = 128;

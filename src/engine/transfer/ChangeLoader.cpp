@@ -25,7 +25,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     }
 }
 
-// Reads the present state of a changed record. Returns false if it was deleted.
+// Returns false if the record was deleted since it was copied.
 bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
     if (seenHeader.Number < 1) return false;

@@ -13,8 +13,8 @@ public:
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
-    // Applies one change. Its header has the kind of change (Status), the record's number in the
-    // table (0 if new), and its ID and hash when it was copied.
+    // Applies one change. Its header has the kind of change (Status), and the stored record's
+    // number (0 if new), ID and hash from when the record was copied.
     void Apply(std::uint8_t* change);
 
 private:

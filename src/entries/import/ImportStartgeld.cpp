@@ -14,8 +14,8 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// Stores the team's fee. If another program's list only contains the usual fee of the class,
-// computes the fee instead, since late entries cost more.
+// Stores the team's fee. If another program's list contains just the usual fee of the class,
+// computes the fee instead, since the list may lack the surcharge for late entries.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
@@ -40,8 +40,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList
     }
 }
 
-// Lists of other programs contain the paid amount instead of the mark "Bezahlt". If this amount or
-// the fee has changed, sets the mark if the fee is paid.
+// Lists of other programs contain the paid amount instead of the mark "Bezahlt". Sets the mark if
+// this amount covers the fee, and one of the two has changed.
 void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);

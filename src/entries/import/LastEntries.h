@@ -10,9 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. Each team gets its number from the last list,
-    // since some programs number the teams anew each day. Its RunnerKeys also get the runners of
-    // the last list.
+    // `lines` are the teams of the current list. A team gets its number from the last list, since
+    // some programs number the teams anew each day. Its runners in the last list are added to
+    // RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

@@ -37,7 +37,7 @@ private:
     bool ImportKatNeu = false; // also delete all classes
     TWKZeitFormat ZeitFormat = SSMMSS;
 
-    // State of the run:
+    // State of the import:
     std::map<int, TKatLegs> katLegs_; // by the class numbers in the file
     TImportCounts ClubCounts;
     int TeilnZeitFehler = 0;

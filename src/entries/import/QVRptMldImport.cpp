@@ -220,7 +220,7 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
 }
 
-// Returns what identifies the line's team. The competition may lack its class or club.
+// The competition may lack the line's class or club.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;
@@ -235,9 +235,8 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // All runners of a team may have been replaced since this program exported the list. So
-        // club, class and designation suffice to find the team, except if the import only adds
-        // teams.
+        // If this program has exported the list, club, class and designation identify a team even
+        // if all its runners were replaced. But not if the import only adds teams.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
@@ -281,7 +280,7 @@ void TQVRptMldImportForm::DeleteAllClubs() {
     RunStepsInBatches(1, [this](int) { EnsureVakantClub(ClubDB); });
 }
 
-// Adds the class, since a club may use a designation in two classes.
+// Includes the class, since a club may use a designation in two classes.
 QString TQVRptMldImportForm::TeamText() {
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     return ::TeamText(TeilnDB, ClubDB) + " (" +
@@ -374,7 +373,7 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
         return false;
     QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
                        line.Texts(TeamFeld::KatKurz, 2);
-    // The deleted team is on no bill, so the protocol reports what it has paid since the last list.
+    // A deleted team is on no bill. So the protocol reports what it has paid since the last import.
     const TImportLine former = lastEntries_->FormerTeamLine(ImportAnz - 1);
     const double paid = ParseXMLAmount(line.Text(TeamFeld::Bezahlt)) -
                         ParseXMLAmount(former.Text(TeamFeld::Bezahlt));
@@ -388,9 +387,9 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// Moves KatDB to the class of the line's team. If the line names the same class as in the last
-// import (`former`), this is the team's present class, since users may have renamed or merged the
-// class.
+// Makes the class of the line's team KatDB's current record. If the line names the same class as in
+// the last import (`former`), the team stays in its stored class, since users may have renamed or
+// merged classes.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =

@@ -1,6 +1,6 @@
 // Imports entries: teams with their clubs, runners and fees, from a file of the layout "QV0001_V12"
-// or an IOF XML entry list. OLRptImportBase.h says which stored values a list replaces. With
-// iaUpdate any list replaces all of them.
+// or an IOF XML entry list. OLRptImportBase.h describes which stored values a list replaces. With
+// iaUpdate, every list replaces all of them.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"
@@ -52,10 +52,10 @@ protected:
     void WriteWarnings() override;
     void WriteTeamWarnings(); // changes of existing teams
 
-    // Returns the lines of teams, in the order in which ImportAnz counts them.
+    // Returns the lines of teams. ImportAnz - 1 is the index of the line that is being imported.
     virtual std::vector<TImportLine> TeamLines();
-    // Rejects a line whose team can't be imported, but changes no counts. Old data is deleted only
-    // if this function accepts a line.
+    // Rejects a line whose team can't be imported, without counting the error. Old data is deleted
+    // only if at least one line passes this check.
     virtual void CheckTeam(const TImportLine& line);
 
     virtual void DeleteOldData(); // teams, and clubs if the user has chosen that
@@ -71,8 +71,8 @@ protected:
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& former);
-    // Writes the file's fee, otherwise that of the class. An existing team keeps its fee unless the
-    // file has a new one (isNewInList) or another class.
+    // Sets the team's fee to the one in the file, or else to that of the class. An existing team
+    // keeps its fee unless the file has changed the fee (isNewInList) or the class.
     void SetStartgeld(const TImportLine& line, bool isNewInList);
     // Marks the team as paid if it has paid its whole fee according to the list. Never removes the
     // mark.
@@ -95,7 +95,7 @@ protected:
     bool UsearchivClubNr = true;
     bool UseStgAdd = false; // late entries pay a surcharge
 
-    // State of the run:
+    // State of the import:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
@@ -113,8 +113,8 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
-    // Returns true if the team was in the last list, but was deleted or made vacant here. The
-    // import skips such a team, and the protocol reports it.
+    // Returns true if the team was in the last list, but was deleted or made vacant in this
+    // program. The import skips such a team, and the protocol reports it.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line for comparison with the next list, without the rejected runners, whose
     // indexes are in `refused`. Does nothing for lists that this program has exported.

@@ -7,16 +7,15 @@
 // The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// Selects the action of the last entry import. Instead of iaUpdate, selects iaAddUpdate, since
-// iaUpdate would undo changes that users have made in this program.
+// Selects the action of the last entry import. Replaces iaUpdate by iaAddUpdate, since iaUpdate
+// lets every list overwrite changes that users have made.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
 void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
-// Selects the field by which the last import has identified teams. If the last file had another
-// format, selects the entry id for XML, which contains no start numbers, otherwise the start
-// number.
+// Selects the field by which the last import identified teams, if it read the same format.
+// Otherwise selects the entry id for XML, which has no start numbers, and the start number for CSV.
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };

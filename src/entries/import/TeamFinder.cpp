@@ -28,8 +28,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
-        // If the previous list contained the team, also accepts another club, since users may have
-        // renamed the club.
+        // If the last imported list contained the team, also accepts another club, since users may
+        // have renamed the club.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.WasListedById;
         isSameTeam = (isNumber && mayBeClub) || isName;
@@ -65,8 +65,8 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Unless isOwnExport is set, vacant places get no number, since only this program's lists contain
-// their numbers.
+// Reads the numbers of vacant places only if isOwnExport is set: lists of other programs don't
+// contain these numbers.
 void TTeamFinder::ReadTeams(bool isOwnExport) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;

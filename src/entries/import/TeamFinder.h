@@ -28,11 +28,11 @@ struct TTeamIdentity {
     // doesn't have.
     QVariant ClubNr, KatNr;
     static constexpr int UnknownNr = -1;
-    QString StBez;           // as it is stored
-    QSet<QString> RunnerKeys; // TRunnerIdentity::Key, without empty places
-    int Number = 0;           // below 1 if none
+    QString StBez;                // as it is stored
+    QSet<QString> RunnerKeys;     // TRunnerIdentity::Key, without empty places
+    int Number = 0;               // below 1 if none
     bool IsNumberEntryId = false; // Number is an entry id, not a start number
-    bool IsFromOwnExport = false; // from this program's list; all runners may have changed
+    bool IsFromOwnExport = false; // from this program's list
     int IdNr = 0;                 // of an existing team
     bool WasListedById = false;   // the last list contained the team with this entry id
 

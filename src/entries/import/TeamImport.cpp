@@ -111,7 +111,6 @@ void LogKeptChip(const TDataSet& teilnStDB, int rejectedChipNr, const char* reas
                              reason);
 }
 
-// Updates all records of the runner's card, since a card that was read may have several.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
@@ -150,8 +149,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// Returns the card numbers that several runners have. On a leg with extra runners, the runner who
-// counts has two records, of which SortedRunnersByTeam() returns only one.
+// On a leg with extra runners, one runner has two records with the same card. SortedRunnersByTeam()
+// returns only one of them, so this card doesn't count as duplicate.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

@@ -61,7 +61,7 @@ struct TRunnerFields {
     int XtraNr = 0;         // 0 if he isn't an extra runner
     int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
     QString Name, Vorname;
-    bool IsFromOwnExport = false; // from the program's own file
+    bool IsFromOwnExport = false;
     // std::nullopt if the line lacks the value.
     std::optional<QString> DBIdNr, IOFIdNr;
     std::optional<int> Jgg, ChipNr; // -1 if empty or unreadable
@@ -74,26 +74,24 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"
 
-// The protocol's reason if another program's list doesn't replace a value that users have changed
-// here.
+// Protocol text for a value that the import keeps, since users have changed it in this program.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
-// Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card instead of
-// the file's (`chipNr`).
+// Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card although the
+// file contains another one.
 constexpr char KeptRentedChipText[] =
     "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
 void LogKeptChip(const TDataSet& teilnStDB, int rejectedChipNr, const char* reason,
                  IImportProtokoll& protokoll);
 
-// Writes the card number of teilnStDB's current runner, if any, into the records of the card that
-// was read for him.
+// Copies the card number of teilnStDB's current runner, if he has one, to all his records in
+// chipDB.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
 // --- After the import ---
 
-// Return the numbers that occur several times, in ascending order: n - 1 times if n records have
-// it.
+// Return duplicate numbers in ascending order. A number that n records have appears n - 1 times.
 QStringList Duplicates(std::vector<int> numbers); // ignores numbers below 1
 QStringList DuplicateStartNrs(TDataSet& teilnDB);
 QStringList DuplicateChipNrs(TDataSet& teilnStDB);

@@ -10,8 +10,7 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// The system's error codes for the thread's next engine error, which resets them to 0.
-// SetOSErrorNumber() and SetSocketErrorNumber() set them.
+// The system's error codes for this thread's next RaiseError(), which resets them to 0.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;
 

@@ -32,17 +32,16 @@ private:
 
     void Read(std::u16string_view places, std::u16string_view compound, bool capitalsFirst,
               const TLetters& letters);
-    bool IsContinuedAt(std::string_view text,
-                       std::size_t i) const { // text[i] may belong to a group
+    // Returns whether text[i] may continue a group of letters.
+    bool IsContinuedAt(std::string_view text, std::size_t i) const {
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    // For each byte, the element of its letter. 0 if the letter has none or several, or may begin a
-    // group (TUnit).
+    // For each byte, the value by which its letter is compared. 0 if the letter is ignored, counts
+    // as several letters, or may begin a group (TUnit).
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    // Indexed by byte: whether the byte can follow the first one in a group of letters, such as
-    // "ch".
+    // Whether a byte can continue a group of letters, such as the "h" of "ch".
     std::array<bool, 256> FIsInGroup = {};
 };
 

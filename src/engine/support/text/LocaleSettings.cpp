@@ -24,7 +24,6 @@ std::u16string ReadICUText(TFunction function) {
                : std::u16string(text, static_cast<std::size_t>(length));
 }
 
-// Keeps the default if ICU has no text.
 void SetUnlessEmpty(std::string& setting, std::u16string_view text) {
     if (!text.empty()) setting = UnicodeToAnsi(text);
 }

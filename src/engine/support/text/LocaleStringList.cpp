@@ -9,7 +9,7 @@ void TKarteiLocaleStringList::SetLocaleID(int localeID) {
     FLocaleID = localeID;
     std::vector<TItem> items = std::move(FItems);
     FItems.clear();
-    // Some words may be equal in the new locale, so add them one by one.
+    // Add() skips words that are equal in the new locale.
     for (const TItem& item : items) Add(item.Text, item.Number);
 }
 

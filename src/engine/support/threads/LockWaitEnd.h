@@ -1,6 +1,6 @@
-// While an object of this class exists, its thread stops waiting for locks as soon as `giveUp`
-// returns true. A server ends the requests of disconnected clients this way. Undoing a write needs
-// locks too, so each wait may still take half a second. Only the newest of several objects is used.
+// While an object of this class exists, its thread stops waiting for locks when `giveUp` returns
+// true. A server ends the requests of disconnected clients this way. Each wait may still take half
+// a second, since undoing a write needs locks too. Only the newest of several objects is used.
 #pragma once
 
 #include <chrono>

@@ -24,8 +24,8 @@ private:
     const int FMaxCount;
 };
 
-// Wakes one waiting thread or, if there is none, the next one that waits. Until then, further
-// signals have no effect.
+// Signal() wakes one waiting thread. If none is waiting, the next thread that waits continues at
+// once, however many signals there were.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }

@@ -38,7 +38,7 @@ QString TClubLineImport::ClubKeyOf(const TImportLine& line, int firstField) {
 }
 
 // Returns the line with only the fields that differ from `former`. A changed address keeps all its
-// fields, since it is found by the person's name.
+// fields, since the import finds the stored address by the person's name.
 static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
     QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {

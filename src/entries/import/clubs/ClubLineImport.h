@@ -2,7 +2,7 @@
 // from the archive, or created.
 //
 // A club line has an empty field, the number, Abk, Ort, Nat, ClubOrt, Region, and three addresses
-// of ten fields each. Use a new object for each run.
+// of ten fields each. Use a new object for each import.
 #pragma once
 
 #include "entries/import/clubs/ClubAdressen.h"
@@ -30,7 +30,7 @@ public:
         int ClubNr = -1;
         TImportLine Line{QString()};
     };
-    QHash<QString, TFormerClub> FormerClubs;                      // by ClubKeyOf
+    QHash<QString, TFormerClub> FormerClubs;                           // by ClubKeyOf
     static QString ClubKeyOf(const TImportLine& line, int firstField); // key from number and names
 
     // Reserves a number that the file assigns, so that no club without a number gets it.
@@ -75,7 +75,7 @@ private:
     IImportProtokoll& protokoll_;
     // Abk, Ort, Nat, ClubOrt and Region, as clubDB_ stores them.
     QStringList clubTexts_ = QStringList(5);
-    TMatch match_ = mtNew;               // of the last line
+    TMatch match_ = mtNew; // of the last line
     QSet<int> reserved_;
-    QSet<int> loggedClubNrs_; // clubs that the protocol reports as renamed here
+    QSet<int> loggedClubNrs_; // renamed clubs that the protocol has reported
 };

@@ -126,8 +126,8 @@ QStringList TOLRptImportClubsBaseForm::AdressHashesOfCurrentClub() {
     return records;
 }
 
-// In this program's lists the number alone identifies a club, since users correct the names in a
-// spreadsheet.
+// In lists that this program has exported, the number alone identifies a club: users may have
+// corrected the names in a spreadsheet.
 std::optional<int> TOLRptImportClubsBaseForm::LocateClubOrReject(const TImportLine& line,
                                                                  TClubKey& club) {
     const int action = ImportHandler.ImportAction;

@@ -40,13 +40,12 @@ protected:
         return reason == "Verein unbekannt" ? AddMissingText : QString();
     }
 
-    QVariantList
-    ClubsWithoutTeilnehmer(); // without teams or runners; excludes the program's special clubs
-    void DeleteClubsWithoutTeilnehmer(); // with their addresses
+    QVariantList ClubsWithoutTeilnehmer(); // except the program's special clubs
+    void DeleteClubsWithoutTeilnehmer();   // with their addresses
     // Returns false if the club is to be skipped, which isn't an error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
-    virtual void WriteSkippedClubCount() {} // called before the other warnings
-    void WriteLostClubs();              // called after the other warnings
+    virtual void WriteSkippedClubCount() {} // first of the warnings
+    void WriteLostClubs();
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;
@@ -70,7 +69,7 @@ private:
 
     const TInitRecord initClub_;
 
-    // State of the run:
+    // State of the import:
     QSet<int> reserved_; // numbers that the file assigns to clubs
     TImportCounts ClubAdrCounts;
     QStringList ClubOrtFehlerList; // clubs whose stored name differs from the file

@@ -90,7 +90,7 @@ const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     return isRead ? KeptReadChipText : nullptr;
 }
 
-// A line without a number removes no card. A card that was rented or read here isn't replaced.
+// A line without a number removes no card. A card that is rented or was read out isn't replaced.
 void TQVRptMldImportChipnrForm::SetOrKeepChip(const char* field, std::optional<int> chipNr,
                                               TChipCounts& counts) {
     const bool hadChip = !TeilnStDB.FieldByName(field).Value().isNull();

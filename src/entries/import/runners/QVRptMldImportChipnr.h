@@ -31,7 +31,7 @@ private:
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
     bool OverwriteChipNr = true;
 
-    // State of the run:
+    // State of the import:
     QHash<QString, QList<int>> runners_; // IdNrs by database or IOF id, exactly as stored
     TChipCounts chips_, bckChips_;
 };

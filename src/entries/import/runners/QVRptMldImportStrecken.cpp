@@ -111,7 +111,7 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
 
 // --- The lines ---
 
-// Rejects a runner whose team is a vacant place here, but not in the file.
+// Rejects a runner whose team is a vacant place in the competition, but not in the file.
 void TQVRptMldImportStreckenForm::LocateTeamOrReject(int fileTeam) {
     finder_.Find(fileTeam);
     const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;

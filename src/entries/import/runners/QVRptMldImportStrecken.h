@@ -58,7 +58,7 @@ private:
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
 
-    // State of the run:
+    // State of the import:
     std::optional<TStaffelTables> staffeln_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TTeams fileTeams_;

@@ -85,8 +85,8 @@ static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
     return {likeness, isName && AreSameByIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
 
-// Returns the index of the entry in `others` that fits the runner best, or NotFound. Skips entries
-// that fit another runner of the line better.
+// Returns the index of the runner in `others` who is most like `runner`, or NotFound. Skips runners
+// who are more like another runner of the imported line.
 int TRunnerWriter::Find(const TRunnerIdentity& runner, const TRunners& others) const {
     int found = NotFound;
     std::tuple<TLikeness, bool, bool> bestScore;
@@ -115,8 +115,8 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
                                              : static_cast<int>(former - formerIdentities_.begin());
 }
 
-// Returns the index of the record that a new runner takes over, or NotFound. Runners whom users
-// have entered in this program keep their records. Takes the first of these records that exists:
+// Returns the index of the record that a new runner takes over, or NotFound. Never takes the record
+// of a runner whom users have entered in this program. Takes the first that exists of:
 // - the record of the runner who had this leg in the last list
 // - the record of this leg if nobody is entered there
 // - the record of another runner who is no longer in the list
@@ -128,8 +128,8 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
-        // Skips another leg's record if either runner is an extra runner: extra runners don't
-        // change legs.
+        // Extra runners don't change legs. So skips a record of another leg if it or the new runner
+        // is an extra runner.
         const bool isLeg = candidate.Leg() == runner.Leg();
         if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
         const int former = Find(candidate, formerIdentities_);
@@ -282,7 +282,7 @@ void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
     teilnStDB_.Edit();
     if (isLeft) teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Clear();
     SetFields(runner, isSameRunner);
-    // Enters "N.N." for an extra runner without data, since his record would be treated as free.
+    // Enters "N.N." for an extra runner without data. Otherwise his record would count as unused.
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
     }
@@ -308,8 +308,8 @@ void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
 // Writes the runner's values. With isSameRunner, values that the file lacks stay unchanged.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // If a list that this program has exported contains a new surname, its first name is written
-    // too, even if it is empty.
+    // Lists that this program has exported contain all names. So a new surname replaces the first
+    // name too, even by an empty one.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();
@@ -330,7 +330,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetOrKeepChip(runner, isSameRunner);
 }
 
-// Stores the runner's card number. The place keeps its former card in two cases:
+// Stores the runner's card number. His record keeps its former card in two cases:
 // - It is a rented card. Only a list exported by this program can replace it, with another rented
 //   card or by giving the former card to a teammate.
 // - The card was read, and another program has written the list. The runner may have started with

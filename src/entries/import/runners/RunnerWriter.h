@@ -1,13 +1,13 @@
 // Writes the runners of an imported team line into the team's records.
 //
 //     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
-//     writer.SetFormerRunners(former); // from now on writes only changes since then
+//     writer.SetFormerRunners(former); // of the last import: writes only what has changed since
 //     writer.AdjustTeamToKatAndList();
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
 // If a runner has another leg in the list than before, he changes places with the runner on that
 // leg and keeps his card. A new runner replaces one who is no longer in the list. All others keep
-// the order that was entered here.
+// the order that users have entered in this program.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -57,7 +57,7 @@ private:
     void StoreRunnerOrReject(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isSameRunner);
     void SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner);
-    bool IsCurrentRunner(const TRunnerFields& runner) const; // is he teilnStDB's current record?
+    bool IsCurrentRunner(const TRunnerFields& runner) const;
     void LogChange(int lNr, const char* kind, const char* what, const QString& item);
 
     TDataSet& katDB_;
