@@ -1,5 +1,4 @@
-// The interfaces through which a table's files call the layers above: their table, and the cursor
-// that needs a block.
+// The interfaces through which a table's files call their table, and the cursor that needs a block.
 #pragma once
 
 #include "base/Digest.h"
@@ -16,8 +15,8 @@ enum TKarteiDirection : unsigned char { dirNone = 0, dirForward = 1, dirBackward
 // Gets one line for each error that a repair finds or corrects.
 using TKarteiLogEvent = std::function<void(const std::string& message)>;
 
-// The table that the files belong to. The table manager implements this class, and ensures that
-// only one thread at a time uses the files.
+// The table manager implements this class, and ensures that only one thread at a time uses the
+// files.
 class TKarteiTableContext {
 public:
     virtual std::string ProperTableName() const = 0; // the names that errors show

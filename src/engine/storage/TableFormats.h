@@ -59,7 +59,7 @@ struct TKarteiDataHeader {
     std::uint8_t VersionNum = 0;
     TKarteiStoredDigest FileSignature;
     TKarteiInt32 NextFreeRecord;   // the first deleted record
-    TKarteiInt32 NextEndingRecord; // number of records in the file, also deleted ones, + 1
+    TKarteiInt32 NextEndingRecord; // 1 + number of records, also deleted ones
     TKarteiInt32 LastRecordID;
     TKarteiInt32 LastAutoIncID;
     TKarteiInt32 RecordCount; // without deleted ones
@@ -72,7 +72,7 @@ struct TKarteiDataHeader {
     TKarteiStored<double> LastUpdated; // local time
     TKarteiShortText<MaxDescriptionLength> Description;
     TKarteiFlag Encrypted;
-    TKarteiStoredDigest Digest; // to check whether a password is the right one
+    TKarteiStoredDigest Digest; // check value of the password
     TKarteiInt32 LocaleID;
     TKarteiWord UserMajorVersion;
     TKarteiWord UserMinorVersion;

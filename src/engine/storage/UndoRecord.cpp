@@ -151,7 +151,7 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
 using THeader = std::array<std::uint8_t, FileHeaderSize>;
 static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
-// An interrupted write can leave a mix of both headers.
+// An interrupted write can leave a mix of the old and the new header.
 static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
@@ -165,8 +165,8 @@ static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THe
                       table.NewHeader.begin() + StampSize);
 }
 
-// Writes the bytes even if the file already has them: after a failed flush, only bytes that are
-// written again reach the disk.
+// Writes even unchanged bytes: after a failed flush, only bytes that are written again reach the
+// disk.
 static void PutBack(TKarteiEngineFile& file, std::int64_t position, TByteSpan bytes) {
     file.Seek(position);
     file.Write(bytes.data(), static_cast<int>(bytes.size()));
@@ -179,7 +179,7 @@ static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& 
         file.Truncate();
     }
     for (const auto& [position, bytes] : old.Patches | std::views::reverse) {
-        if (position >= size) continue; // this never makes the file longer
+        if (position >= size) continue; // never makes the file longer
         const auto part = TByteSpan(bytes).first(std::min(std::ssize(bytes), size - position));
         const auto ofStamp = std::clamp<std::int64_t>(StampSize - position, 0, std::ssize(part));
         PutBack(file, position + ofStamp, part.subspan(ofStamp));

@@ -32,7 +32,7 @@ bool TryEncodeTime(const TKarteiTime& time, TKarteiDateTime& value);
 TKarteiDate DecodeDate(TKarteiDateTime value);
 TKarteiTime DecodeTime(TKarteiDateTime value); // to the nearest millisecond
 
-// Convert to and from the values that records hold in date, time and timestamp fields.
+// Convert to and from the values of date, time and timestamp fields.
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value);
 std::int32_t DateTimeToMSecsOfDay(TKarteiDateTime value); // since midnight
 double DateTimeToTimestamp(TKarteiDateTime value);

@@ -37,7 +37,6 @@ public:
     TKarteiHandleObjects(const TKarteiHandleObjects&) = delete;
     TKarteiHandleObjects& operator=(const TKarteiHandleObjects&) = delete;
 
-    // Throws if all handles are in use.
     T& AddObject(std::unique_ptr<T> object) {
         int handle = 0;
         if (!FHandles.NextBitClear(handle)) {
@@ -89,7 +88,7 @@ private:
     TKarteiBitmap FHandles;
     std::vector<std::unique_ptr<T>> FObjects;
     std::mutex FLockSection;
-    std::map<int, TKarteiReadWriteLock> FObjectLocks; // created at first use
+    std::map<int, TKarteiReadWriteLock> FObjectLocks;
 };
 
 } // namespace kartei

@@ -1,5 +1,5 @@
-// The kinds of SQL statements. Their numbers never change, since servers send them to clients, and
-// applications get them through OnSQLTrigger.
+// The kinds of SQL statements. Clients of a server and OnSQLTrigger get their numbers, so they
+// never change.
 #pragma once
 
 #include "engine/support/Rights.h"
@@ -37,7 +37,6 @@ enum TKarteiStatementType : std::uint8_t {
 constexpr bool IsDataChange(TKarteiStatementType type) {
     return type >= sqInsert && type <= sqDelete;
 }
-// Returns whether the statement works on one table as a whole.
 constexpr bool IsTableStatement(TKarteiStatementType type) {
     return type >= sqCreateTable && type <= sqDropIndex;
 }

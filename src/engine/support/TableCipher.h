@@ -18,7 +18,7 @@ public:
     virtual void Decrypt(void* buffer, std::size_t size) = 0;
 };
 
-// Applications can replace Blowfish by a cipher of their own.
+// Applications can replace Blowfish by their own cipher.
 using TKarteiCipherMaker = std::function<std::unique_ptr<TKarteiCipher>(const TMD5Digest& key)>;
 std::unique_ptr<TKarteiCipher> MakeBlowfishCipher(const TMD5Digest& key);
 

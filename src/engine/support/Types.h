@@ -1,8 +1,7 @@
-// Types that the whole engine shares: the data types, the records in which a table describes its
-// fields and indexes, and the limits.
+// Types that the whole engine shares: data types, definitions of fields and indexes, and limits.
 //
-// The table files hold these records byte for byte, so their layout must not change. Their numbers
-// are unaligned: copy them, and never bind references to them. If a template takes references, as
+// The table files contain the definitions byte for byte, so their layout must not change. Their
+// numbers are unaligned: never bind references to them. If a template takes references, as
 // EXPECT_EQ does, pass a copy: +field.Length.
 #pragma once
 

@@ -81,7 +81,6 @@ void TKarteiChangeLoader::Update(int number, const std::uint8_t* change) {
     end.Run();
 }
 
-// Writes the BLOB into the record's existing blocks.
 void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std::uint8_t* record) {
     const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(fieldPos);
     const TKarteiBytes content = ReadBlobContent(FCursor, field, change);

@@ -207,7 +207,7 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
 }
 
 // Reports if the total time in the file differs from the calculated one, for example because the
-// stored class has another start time than the file's.
+// class is stored with another start time.
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;

@@ -200,12 +200,11 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
     if (!lastEntries_) return;
-    // If the competition has no teams, as in a copy of last year's competition, all lines count as
-    // new.
+    // If the competition has no teams, as in a copy of last year's, all lines count as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // Users may have renamed a club since the last import. So identifies each club of the last list
-    // by its teams: it is the club to which they belong now.
+    // Users may have renamed a club since the last import. So a club of the last list is the club
+    // to which its teams belong now.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -469,7 +468,6 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
     }
 }
 
-// If a runner is rejected, the others are still imported.
 std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     const TImportLine& line, const std::optional<TImportLine>& former, bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
@@ -521,7 +519,7 @@ void TQVRptMldImportForm::LogMissingTeams() {
     });
     for (const int index : FindTeams(lastEntries_->MissingTeamsIfFew(), others)) {
         if (index < 0 || !TeilnDB.Locate(Teiln::IdNr, others[index].IdNr)) continue;
-        // Logs a runner's name too, since a club may have several teams with the same designation.
+        // Adds a runner's name, since several teams of a club may have the same designation.
         const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[index].IdNr);
         LogChange("Staffeln", "nicht mehr in der Liste, bleibt",
                   TeamText() + (hasRunner ? ": " + LastAndFirstName(TeilnStDB) : QString()));

@@ -62,11 +62,10 @@ protected:
 
     // --- For the team of a line, in this order ---
 
-    // Finds the team of the current line. If it is already stored, makes it TeilnDB's current
-    // record.
+    // If the current line's team is already stored, makes it TeilnDB's current record.
     TTeamFinder::TTarget LocateTeamOrReject();
-    // Returns the team's line from the last import, so that only changed values are written.
-    // Returns std::nullopt if all values must be written.
+    // Returns the team's line from the last import, or std::nullopt if all values must be written,
+    // not only changed ones.
     std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
@@ -74,10 +73,9 @@ protected:
     // Sets the team's fee to the one in the file, or else to that of the class. An existing team
     // keeps its fee unless the file has changed the fee (isNewInList) or the class.
     void SetStartgeld(const TImportLine& line, bool isNewInList);
-    // Marks the team as paid if it has paid its whole fee according to the list. Never removes the
-    // mark.
+    // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isNewInList);
-    // Returns the indexes (from 0) of the runners that were rejected.
+    // Returns the indexes of the rejected runners.
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
                                                  const std::optional<TImportLine>& former,
                                                  bool isNew);
@@ -100,10 +98,10 @@ protected:
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
-    QStringList NewStartgeldList;   // teams whose fee was changed
-    QStringList PartialPaymentList; // teams that have paid only a part
-    QStringList KatChangeList;      // teams with results that got another class
-    QStringList OtherBahnList;      // teams whose new class has another course
+    QStringList NewStartgeldList; // teams whose fee was changed
+    QStringList PartialPaymentList;
+    QStringList KatChangeList; // teams with results that got another class
+    QStringList OtherBahnList; // teams whose new class has another course
 
 private:
     void DeleteAllClubs();
@@ -114,22 +112,22 @@ private:
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
     // Returns true if the team was in the last list, but was deleted or made vacant in this
-    // program. The import skips such a team, and the protocol reports it.
+    // program. The import skips such a team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
-    // Stores the line for comparison with the next list, without the rejected runners, whose
-    // indexes are in `refused`. Does nothing for lists that this program has exported.
+    // Stores the line for comparison with the next list, without the runners whose indexes are in
+    // `refused`. Does nothing for lists that this program has exported.
     void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void LogTeamChange(const char* what, const QString& item);
     void LogChangedTeamFields();
     void CollectKatChanges();
-    void LogMissingTeams(); // teams that the list no longer contains; they aren't deleted
+    void LogMissingTeams(); // teams that the list no longer contains; they stay
     QString TeamText();     // "12 OLG Altdorf 1 (H21)", of TeilnDB's current record
     TKatStartgelder StartgelderOf(const QVariant& katNr);
-    bool NeedsZuschlag(const TImportLine& line) const; // the team pays the surcharge
+    bool NeedsZuschlag(const TImportLine& line) const;
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TWKSnapshot raceBefore_; // before the import
+    TWKSnapshot raceBefore_;
     std::optional<TTeamFollowUp> followUp_;
     std::optional<TStartNrKombis> kombis_;
     std::optional<TLastEntries> lastEntries_; // only set for lists of other programs

@@ -32,9 +32,9 @@ struct TTeamIdentity {
     QSet<QString> RunnerKeys;     // TRunnerIdentity::Key, without empty places
     int Number = 0;               // below 1 if none
     bool IsNumberEntryId = false; // Number is an entry id, not a start number
-    bool IsFromOwnExport = false; // from this program's list
-    int IdNr = 0;                 // of an existing team
-    bool WasListedById = false;   // the last list contained the team with this entry id
+    bool IsFromOwnExport = false;
+    int IdNr = 0;               // of an existing team
+    bool WasListedById = false; // the last list contained the team with this entry id
 
     void AddRunner(const TRunnerIdentity& runner) {
         if (!runner.HasNoName()) RunnerKeys += runner.Key;
@@ -51,7 +51,7 @@ public:
     TTeamFinder(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, const TImportHandler& settings)
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
-    // Call it before the first team is written. isOwnExport: this program has exported the list.
+    // Call it before the first team is written.
     void MatchTeams(TFileTeams lines, bool isOwnExport);
 
     enum TTarget { ttNew, ttFound, ttSkipped };

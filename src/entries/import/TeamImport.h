@@ -77,8 +77,7 @@ QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"
 // Protocol text for a value that the import keeps, since users have changed it in this program.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
-// Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card although the
-// file contains another one.
+// LogKeptChip() logs that teilnStDB's current runner keeps his card, for one of these reasons.
 constexpr char KeptRentedChipText[] =
     "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";

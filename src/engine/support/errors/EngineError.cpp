@@ -10,7 +10,6 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// The system's error codes for this thread's next RaiseError(), which resets them to 0.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;
 

@@ -50,7 +50,7 @@ std::string GetErrorString(std::uint16_t errorCode, const TKarteiErrorNames& nam
 // Returns the symbolic name ("KARTEI_READERR"), or an empty text if there is none.
 std::string TranslateErrorConstant(std::uint16_t errorCode);
 
-// Returns the error number if the exception comes from the engine, or else KARTEI_OSUNKNOWN.
+// Returns KARTEI_OSUNKNOWN if the exception isn't from the engine.
 std::uint16_t ConvertExceptionToCode(const std::exception& e);
 
 struct TKarteiErrorText {

@@ -7,10 +7,9 @@
 
 namespace kartei {
 
-// The user's formats for numbers, dates and times, as 8-bit texts. Date and time formats consist of
-// d, m, y, h and s in either case; the number of equal letters is the number of digits. ddd and mmm
-// are short names, dddd and mmmm long ones. An m after an hour means minutes, and AMPM the 12-hour
-// clock.
+// All texts are 8-bit. Date and time formats consist of d, m, y, h and s in either case; the number
+// of equal letters is the number of digits. ddd and mmm are short names, dddd and mmmm long ones.
+// An m after an hour means minutes, and AMPM the 12-hour clock.
 struct TKarteiLocaleSettings {
     std::string CurrencyString;
     int CurrencyFormat = 0; // 0 "$1", 1 "1$", 2 "$ 1", 3 "1 $"

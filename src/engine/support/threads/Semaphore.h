@@ -13,8 +13,7 @@ public:
     TKarteiSemaphore(int initialCount, int maxCount) : FCount(initialCount), FMaxCount(maxCount) {}
 
     void Release(); // never above the maximum
-    // Returns false if the semaphore isn't free within `timeout` milliseconds. 0 means a single
-    // attempt.
+    // Returns false if the semaphore isn't free within `timeout` milliseconds.
     bool WaitFor(std::uint32_t timeout);
 
 private:

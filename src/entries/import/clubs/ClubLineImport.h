@@ -36,11 +36,10 @@ public:
     // Reserves a number that the file assigns, so that no club without a number gets it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
 
-    // Returns false if the club was rejected, as the protocol reports. Accepts a line without a
-    // club.
+    // Returns false if the club was rejected. Accepts a line without a club.
     bool ImportClubLine(const TImportLine& line);
-    // Like ImportClubLine(), but the club's number and texts begin at the field `firstField` of the
-    // line.
+    // Like ImportClubLine(), but without addresses. The club's number and texts begin at
+    // `firstField`.
     bool ImportClubFields(const TImportLine& line, int firstField);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 

@@ -80,7 +80,7 @@ void TQVRptMldImportChipnrForm::WriteChipNrs(const TImportLine& line) {
     ++ImportUpdates;
 }
 
-// Returns why the runner keeps his present card, or nullptr if it may be replaced.
+// Returns nullptr if the card may be replaced.
 const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
         return nullptr;

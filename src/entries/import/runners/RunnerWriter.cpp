@@ -266,7 +266,7 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
 void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
-    // Creates the extra runner, and the extra runners before him, if they are missing.
+    // Creates missing extra runners up to this one.
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);

@@ -34,9 +34,8 @@ public:
     void SetFormerRunners(std::vector<TRunnerFields> former);
     // Call it first. Creates and deletes runners so that the team has the legs of its class.
     void AdjustTeamToKatAndList();
-    // Stores the runner, and makes him teilnStDB's current record. Returns false if his line is the
-    // same as in the last import, or if he was replaced or deleted in this competition since that
-    // import.
+    // Stores the runner, and makes him teilnStDB's current record. Returns false if nothing has
+    // changed since the last import, or if users have replaced or deleted him since then.
     bool Write(const TRunnerFields& runner);
 
 private:
