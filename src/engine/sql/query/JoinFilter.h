@@ -1,5 +1,5 @@
-// Filters the rows of a table by the conditions that join it to the tables read before it. The
-// values of those tables are constants in the filter, and are set for each of their rows.
+// Filters the rows of a table by its join conditions. For each row of the tables read before it,
+// InitializeJoin() puts that row's values into the filter.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"
@@ -11,8 +11,8 @@ namespace kartei {
 
 class TKarteiJoinFilter {
 public:
-    // Returns whether a join filter can have this condition: each side of a comparison must use
-    // either only the target or only other tables.
+    // Returns whether a filter of the table `target` can test this condition: each side of a
+    // comparison must use either only `target` or only other tables.
     static bool CanFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                           const TKarteiExprToken& condition);
 
@@ -21,8 +21,8 @@ public:
 
     TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // Adds the join's filter to the cursor, until its filters are dropped. `calculateCosts` uses
-    // the values of the other tables' current records.
+    // Adds the join's filter to the table's cursor. With `calculateCosts`, estimates the filter's
+    // costs from the other tables' current records.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
     void InitializeJoin(); // call it for each row of the other tables
 

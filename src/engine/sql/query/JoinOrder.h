@@ -1,17 +1,18 @@
-// Chooses the driver of a query's joins, the table that is read first, and explains it in the plan.
+// Chooses which table a query with joins reads first (the driver), and explains the choice in the
+// plan.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"
 
 namespace kartei {
 
-// Chooses the driver, the table that is read first. This is the driver of the joins as written,
-// unless another table has fewer records and the joins can still use indexes as well. Counts only
-// records that pass the active filters. In an UPDATE or DELETE, the driver is always the changed
-// table.
+// Returns the joins in reading order. They begin as written, unless a SELECT can begin with a
+// smaller table and use indexes equally well. Only records that pass the active filters count. An
+// UPDATE or DELETE always begins with the changed table.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-// Joins the conditions into one expression for the plan, with the target table on the right.
+// Combines the conditions into one expression for the plan. Comparisons have the join's target
+// table on the right.
 TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

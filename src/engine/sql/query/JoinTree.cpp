@@ -111,8 +111,8 @@ void TArrangement::Arrange(TKarteiJoin& group) {
     }
 }
 
-// Returns the first member that a condition joins to the tables placed so far, or else the first
-// table.
+// Returns the first waiting table or group that a condition joins to the tables placed so far, or
+// else the first waiting table.
 TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
                                                           const TKarteiJoin& group) const {
     const auto isJoined = [&](const TKarteiJoin& member) {
@@ -198,8 +198,9 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                                     " in JOIN clause expression is invalid");
 }
 
-// A RIGHT JOIN reads the table after JOIN first. The tables before it become a group, whose fields
-// may be Null. But in an UPDATE or DELETE, the changed table and those joined to it stay in front.
+// In a RIGHT JOIN, the table after the word JOIN is read first. The tables before it become a
+// group, whose columns may be NULL. But in an UPDATE or DELETE, the changed table and those joined
+// to it stay in front.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =
@@ -241,8 +242,8 @@ TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpressio
 // WHERE
 
 // Moves the conditions of WHERE to the tables and joins, where they work like the ON of an inner
-// join. A condition on one table filters that table. A condition on several tables joins them, or
-// is only tested for each joined row.
+// join. A condition on one table filters that table. A comparison of two tables joins them. Other
+// conditions are tested for each joined row.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

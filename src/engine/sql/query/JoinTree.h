@@ -1,12 +1,13 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
-// The tables form a list, which is read in nested loops. An outer join may leave some tables blank.
-// These form a group, which is one member of the list and has a list of its own:
+// The tables form a list, which is read in nested loops. If an outer join finds no rows in some
+// tables, their columns are NULL. These tables form a group, which is one member of the list and
+// has a list of its own:
 //     a LEFT JOIN b JOIN c     a, (b), c
 //     a JOIN b RIGHT JOIN c    c, (a, b)
 //
-// The order within a list doesn't change the rows, as long as a group comes after the tables in its
-// conditions. Each condition is tested as soon as all its tables are read.
+// The order within a list doesn't change the rows, as long as a group comes after all other tables
+// in its conditions. Each condition is tested as soon as all its tables are read.
 #pragma once
 
 #include "engine/sql/query/Conditions.h"
@@ -16,7 +17,7 @@
 namespace kartei {
 
 struct TKarteiJoin {
-    TKarteiSourceTable* TargetTable = nullptr; // nullptr: a group
+    TKarteiSourceTable* TargetTable = nullptr; // nullptr: a group or the list of all tables
     TKarteiTableSet Tables;
 
     struct TCondition {
@@ -24,14 +25,14 @@ struct TKarteiJoin {
         TKarteiTableSet Tables;
         bool Joins = false; // true: from ON, or compares two tables in WHERE
     };
-    // Only used by groups and by the list of all tables.
+    // Only used if TargetTable is nullptr.
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 
     // The following members are set when `Members` has its final order.
     TKarteiJoinType JoinType = jtNone;
-    // The last table that the conditions join to TargetTable. If there is none, the table that is
-    // read before TargetTable.
+    // Of the tables that the conditions join to TargetTable, the one read last. If there is none,
+    // the table read just before TargetTable.
     TKarteiSourceTable* SourceTable = nullptr;
     TKarteiConditions JoinTokens;     // used as a filter of TargetTable
     TKarteiConditions JoinScanTokens; // tested for each record of TargetTable
@@ -46,7 +47,7 @@ public:
     // The tree points to the query's verified conditions. Throws if a JOIN clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
-    // The WHERE conditions on a single table. Each row of the result must meet them.
+    // The WHERE conditions on a single table.
     struct TWhere {
         TKarteiSourceTable* Table = nullptr;
         TKarteiConditions Conditions;
@@ -54,7 +55,7 @@ public:
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
     // Returns the table that is read first if the tables are joined in the written order. Any table
-    // that no outer join can leave blank may be read first instead.
+    // that isn't the target of an outer join may be read first instead.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 

@@ -1,7 +1,5 @@
 // The tables of a query. Finds the columns in its expressions, and evaluates the expressions for
 // the current records of the tables.
-//
-// In a verified expression, the DataSource of a column is its source table. A sub-select has none.
 #pragma once
 
 #include "engine/expression/Evaluation.h"
@@ -27,8 +25,8 @@ public:
     void OpenExtraTables();                    // after verifying all expressions
     int LocaleID() const { return FLocaleID; } // the query's locale, else that of the first table
 
-    // Returns the first table, or the one named aliasName, that has the column; or nullptr. Every
-    // table has "*".
+    // Returns the first table that has the column, or nullptr. With aliasName, only the table of
+    // this name counts. Every table has "*".
     TKarteiSourceTable* FindSourceField(std::string_view aliasName,
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;

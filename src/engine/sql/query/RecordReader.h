@@ -1,7 +1,7 @@
 // Reads the records of a cursor one after the other, and keeps a copy of the current one.
 //
-// In natural order, it continues after the last record's number. So it reads no record twice and
-// skips none, even if records are written or the cursor is moved meanwhile.
+// In natural order, it continues behind the number of the record that it read last. So it reads no
+// record twice and skips none, even if records are written or the cursor is moved meanwhile.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

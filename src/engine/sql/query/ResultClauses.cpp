@@ -11,9 +11,8 @@ namespace kartei {
 
 namespace {
 
-// Returns the result column that a clause of the SELECT names, or nullptr. With aliasName, the name
-// of the source table, compares only the names of source fields, otherwise also the names of the
-// result columns.
+// Returns the result column with this name or with a source field of this name, or nullptr. With
+// aliasName, only source fields of that table count.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {

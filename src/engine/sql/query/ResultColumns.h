@@ -11,10 +11,10 @@ namespace kartei {
 struct TKarteiResultColumn {
     TKarteiResultField& Item;                  // owned by the query
     TKarteiSourceTable* SourceTable = nullptr; // for an expression, the query's first table
-    // The field in the result; for a plain column, the source field with another name and number.
+    // The field in the result. For a plain column, this is the source field with a new name and
+    // number.
     TKarteiFieldDefinition Field;
-    // Numbers of the hidden fields from which an average or deviation is computed; 0 if there are
-    // none.
+    // Numbers of the hidden fields from which an average or deviation is computed, otherwise 0.
     int CountNum = 0;
     int SumNum = 0;
 
@@ -37,7 +37,6 @@ using TKarteiResultColumns = std::vector<TKarteiResultColumn>;
 // and EXCEPT. Then the query has one item for each column.
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources);
 
-// Turns the aggregate call into a reference to the column that computes it.
 void ReplaceAggregateByField(TKarteiExprToken& call, const TKarteiResultColumn& column);
 // Returns the aggregate calls in the tree, except those inside others.
 std::vector<TKarteiExprToken*> AggregateCalls(TKarteiExprToken& tree);

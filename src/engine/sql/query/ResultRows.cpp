@@ -47,7 +47,8 @@ void TKarteiResultRows::CopySourceFields(bool onlyBlobs) {
 
 // Plain and distinct rows
 
-// If the query has one table and no ORDER BY, the rows keep their record IDs, and so their order.
+// If only the record ID orders the result of a query on one table, the rows keep the table's IDs,
+// and so its order.
 auto TKarteiResultRows::PreserveRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
@@ -92,8 +93,8 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
-    // Includes the last byte of the record's header, always 0, which makes the size a multiple of
-    // 8, as a TKarteiRowSet needs it.
+    // A TKarteiRowSet needs a size that is a multiple of 8. So the values begin with the last byte
+    // of the record's header, which is always 0.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
@@ -127,7 +128,7 @@ void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
     CutToRowLimits();
 }
 
-// Computes averages first: the order of the running sums may depend on them.
+// Computes the averages before the running sums, whose order may depend on them.
 void TKarteiResultRows::FinishAndFilterGroups() {
     if (FAggregates.NeedsFinishing()) {
         FTable.ForEachRow([&](int number, TRow& group) {

@@ -1,5 +1,5 @@
-// Defines the result of a SELECT. This is either a table with hidden helper fields and with indexes
-// that order and group its rows, or the only source table, shown with other fields.
+// Defines the result of a SELECT. This is either a new table, with indexes that order and group its
+// rows, or the query's only table, whose cursor then shows the result's columns.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -12,16 +12,16 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 // Position of the secondary index for distinct or grouped rows.
 inline constexpr int ResultIndexPos = 1;
 
-// Returns the definition of the result's table, and sets the columns' helper fields. The primary
-// index has the order of the result. Without ORDER BY and GROUP BY, this is the order of `driver`'s
-// primary key, as far as the result contains its fields. For INTERSECT, the last field marks the
-// rows that both SELECTs have.
+// Returns the definition of the result's table, and sets the columns' CountNum and SumNum. The
+// primary index has the order of the result. Without ORDER BY and GROUP BY, this is the order of
+// the primary key of `driver`, the table read first, as far as the result contains the key's
+// fields. For INTERSECT, the last field marks the rows that both SELECTs have.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
                                              TKarteiResultShape shape,
                                              const TKarteiSourceTable* driver);
 
-// Makes the cursor of the only source table show the columns instead of its own fields.
+// Makes the cursor of the query's only table show the result's columns instead of its own fields.
 void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCursor& cursor);
 
 } // namespace kartei

@@ -52,7 +52,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // A live result would show the changes that the surrounding statement makes.
+    // A live result, read directly from the table, would show the surrounding statement's changes.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
                              parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);
@@ -130,8 +130,8 @@ void TKarteiSelect::SortAndFilterLiveResult() {
     FDriver->Cursor().SetToBegin();
 }
 
-// Returns false if the query was cancelled. Calls FTable->Finish() even after an error, so that the
-// cursor shows the rows that are already in the result table.
+// Returns false if the query was cancelled. Even after an error, the cursor shows the rows that are
+// already in the result table.
 bool TKarteiSelect::FillResultTable() {
     AddCannedResultPlan();
     FTable->Start();

@@ -1,8 +1,8 @@
 // Prepares and executes a SELECT.
 //
-// If the caller wants it and the query is simple enough, the result is live: the cursor of the only
-// table, with a filter and other fields. Otherwise it is canned: a table that each execution fills
-// anew.
+// The result is live if the caller wants this and the query is a simple one on one table. A live
+// result is that table's cursor, which filters the rows and shows the result's columns. Any other
+// result is canned: a table that each execution fills anew.
 #pragma once
 
 #include "engine/sql/query/QueryProgress.h"
@@ -49,7 +49,7 @@ private:
     TKarteiResultShape FShape = shPlainRows;
     // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
     TKarteiSourceTable* FDriver = nullptr;
-    // The index in whose order FDriver is read. A live result always has one.
+    // The index in whose order FDriver is read. Always set if the result is FDriver's own cursor.
     std::optional<int> FOrderByIndexPos;
     // The index with which FDriver's cursor computes COUNT(*), MIN or MAX without reading all
     // records.

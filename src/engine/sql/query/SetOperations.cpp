@@ -49,9 +49,9 @@ void TMerge::Run() {
     if (Intersects()) KeepMarkedRows();
 }
 
-// Adds the index by which equal rows are found. If the index is unique, it also removes duplicates.
-// For INTERSECT, its key contains the field FMarkNum, so that a search finds only rows that aren't
-// marked yet.
+// Adds the index by which equal rows are found. If it is unique, it also removes duplicates.
+// INTERSECT marks each row that the other query has, too. So its key contains the mark, and a
+// search finds only unmarked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

@@ -35,8 +35,9 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // The first value decides whether the filter uses an index. If the column's type can't
-    // represent this value, uses NULL instead, so that later values can use the index.
+    // The value with which the filter is prepared decides whether it uses an index. If the first
+    // value to test doesn't fit the column's type, prepares the filter with NULL, which always
+    // fits.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

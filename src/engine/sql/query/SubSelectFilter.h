@@ -1,5 +1,5 @@
-// Tests values for IN (SELECT …), by a filter on the sub-select's result. Create it anew after each
-// execution of the sub-select, which drops the filter.
+// Tests values for IN (SELECT …), by a filter on the sub-select's result. Each execution of the
+// sub-select drops the filter, so create a new object afterwards.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"

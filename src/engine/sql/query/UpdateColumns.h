@@ -15,8 +15,8 @@ void VerifyUpdateColumns(const TKarteiQuerySources& sources);
 // With setupParameters, gives the statement's parameters the types of their columns.
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters);
 
-// Writes the values one after the other to `record`, which belongs to the first table. onField also
-// gets `record`.
+// Writes the values one after the other to `record`, a record of the first table. onField gets
+// `record` too, so that a value can use those written before it.
 void PutUpdateValues(const TKarteiQuerySources& sources, std::uint8_t* record,
                      const TKarteiEvaluateFieldEvent& onField);
 

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// Returns whether `table` is a second use of the table that the statement changes. A filter on it
-// would have to be rebuilt after every changed row.
+// Returns whether `table` is a second use of the table that the statement changes. Such a table
+// gets no filter, which would have to be rebuilt after every changed row.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -58,8 +58,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// Makes the condition a filter if an index supports it or the table is joined. Otherwise reading
-// the whole table for a filter isn't worthwhile.
+// Makes the condition a filter if an index supports it or the table is joined. Otherwise a filter
+// would have to read the whole table first, so the condition is tested row by row.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);

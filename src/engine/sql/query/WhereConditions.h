@@ -21,7 +21,8 @@ public:
     // conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
-    // Returns the prepared conditions on these tables that haven't become a filter.
+    // Returns the conditions on these tables that no filter tests, so that the caller tests each
+    // row.
     std::vector<TKarteiExprTokenPtr> ExtractScanConditions(const TKarteiTableSet& tables);
 
 private:
