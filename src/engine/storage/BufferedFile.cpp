@@ -136,7 +136,8 @@ void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
     if (!ReadsPieces()) return;
-    // The whole file is in memory now, so the pieces and most buffers aren't needed.
+    // The whole file is in memory now, so the parts of it in FPieces and most buffers aren't
+    // needed.
     FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
     while (FCache.Count() > FewBuffers) {
         TKarteiBuffer* const free = FCache.FindFreeBuffer();
@@ -166,13 +167,13 @@ int TKarteiBufferedFile::ReadThroughCache(std::int64_t position, std::uint8_t* b
     });
 }
 
-// Reads `count` blocks from `first` on, or fewer at the end of the file, into the cache. Adds the
-// block `wanted` last, and returns it.
+// Reads `count` blocks from `first` on into the cache, or fewer at the end of the file. Returns the
+// block `wanted`, which is one of them and is added last.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
-    // Make room before reading: this may write changed blocks, whose old bytes must not get into
-    // the cache.
+    // Make room first: this may write changed blocks, and reading before that would cache their old
+    // bytes.
     FlushIfNoRoomFor(count);
 
     const int blockSize = IOBlockSize();
@@ -236,8 +237,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
     return buffer;
 }
 
-// Returns whether changed blocks may be written as soon as the cache is full. Changes in a
-// transaction must wait for its end, and those to a shared table until just before it is unlocked.
+// Changes in a transaction must wait for its end, and those to a shared table until just before it
+// is unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }
@@ -282,7 +283,6 @@ void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
     DiscardReadCache();
 }
 
-// Writes the first `count` changed blocks.
 void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
     std::size_t written = 0;
     const auto forgetWritten = [&] {
@@ -305,7 +305,6 @@ void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
     forgetWritten();
 }
 
-// Returns how many changed blocks, from `first` on, can be written together.
 std::size_t TKarteiBufferedFile::CountBlocksToWriteTogether(std::size_t first,
                                                             std::size_t end) const {
     const int maxCount = std::max(1, MaxRunBytes / IOBlockSize());

@@ -1,9 +1,9 @@
 // The base class of a table's data, index and BLOB file. These files have a header and numbered
 // blocks; the blocks that were used last stay in memory.
 //
-// Neighbouring blocks are read and written together. Changed blocks stay in the cache, which can
-// grow, until the table flushes them through the journal. Only if the table is open exclusively and
-// no transaction is active, a full cache writes them at once, without the journal.
+// Changed blocks stay in the cache, which can grow, until the table writes them through the
+// journal. Only if the table is open exclusively and no transaction is active, a full cache writes
+// them at once, without the journal.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -50,7 +50,6 @@ public:
     // Shrinks a cache that has grown beyond its limit.
     void AdjustBuffers();
 
-    // The changes that still have to be written.
     struct TChanges {
         bool Header = false;
         bool Definitions = false;
@@ -80,16 +79,15 @@ public:
     virtual void ReadHeader() = 0;
     virtual bool WriteHeader(bool forceHeader) = 0; // false if there was nothing to write
     virtual void UpdateHeaderStamp() = 0;
-    // Sets the number of blocks to 0; next call TruncateBehindLastBlock.
+    // Sets the number of blocks to 0. Call TruncateBehindLastBlock() afterwards.
     virtual void ClearHeader() = 0;
     virtual void CheckHeader() = 0;
-    // Returns whether the header has no errors. Corrects errors in memory, unless verifyOnly is
-    // true.
+    // Returns whether the header had no errors. Corrects them in memory, unless verifyOnly is true.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;
     bool CheckForChanges(); // rereads the header; true if another user has written it
-    // Makes the next append first compare the header's block count with the file's size.
+    // Makes the next append throw if the file's size doesn't match the header's block count.
     void CheckEndBeforeAppend() { FIsEndTrusted = false; }
-    void TruncateBehindLastBlock(); // removes everything behind the last block
+    void TruncateBehindLastBlock();
 
     [[noreturn]] virtual void RaiseCorruptError() const = 0;
 
@@ -119,7 +117,7 @@ protected:
     virtual bool ReadsPieces() const { return false; }
     virtual void WriteDefinitions() {} // if they have changed
 
-    [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the names of table and database
+    [[noreturn]] void Raise(TKarteiErrorCode code) const;
 
     // Tests override these to simulate failures. ReadAt() returns less only at the end of the file.
     virtual int ReadAt(std::int64_t position, void* buffer, int count);
@@ -160,7 +158,7 @@ private:
     bool CanWriteTogether(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
-    bool AreBytesCached(std::int64_t position, int count) const; // whether the bytes are in memory
+    bool AreBytesCached(std::int64_t position, int count) const;
     void DiscardReadCache();
     int ReadThroughCache(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* TransferBuffer(std::size_t size); // memory for blocks that are read or written
@@ -187,7 +185,8 @@ private:
     std::int64_t FTotalReads = 0;
 };
 
-// Puts a block back when it goes out of scope: TKarteiHeld<TKarteiPage> page(file.GetPage(…)).
+// Calls PutBuffer() when the pointer to a block goes out of scope: TKarteiHeld<TKarteiPage>
+// page(file.GetPage(…)).
 struct TKarteiPutBuffer {
     void operator()(TKarteiBuffer* buffer) const { buffer->BufferedFile().PutBuffer(buffer); }
 };

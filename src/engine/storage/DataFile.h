@@ -18,8 +18,8 @@ public:
     TKarteiDataFile(TKarteiEngineFiles& engine, TKarteiTableContext& table);
 
     void OpenFile() override; // finds the password of an encrypted table
-    // Next call UpdateHeader(), SetFieldDefinitions(), WriteHeader(), WriteFieldDefinitions() and
-    // InitializeBuffers().
+    // Afterwards, call UpdateHeader(), SetFieldDefinitions(), WriteHeader(),
+    // WriteFieldDefinitions() and InitializeBuffers().
     void CreateFile() override;
     void CloseFile() override;
 
@@ -45,7 +45,6 @@ public:
     int BlobFieldCount() const { return FHeader.BlobFieldCount; }
     int BlobBlockSize() const { return FHeader.BlobBlockSize; }
     int IndexPageSize() const { return FHeader.IndexPageSize; }
-    // Sets the sizes that a repair has found.
     void SetBlockSizes(int indexPageSize, int blobBlockSize);
     int LocaleID() const { return FHeader.LocaleID; }
     int UserMajorVersion() const { return FHeader.UserMajorVersion; }
@@ -82,8 +81,8 @@ public:
     int GetNextBlobSignature() { return AdvanceCounter(&TKarteiDataHeader::LastBlobSignature); }
     // Returns the number of the first deleted record, or else the number behind the last record.
     int GetNextFreeRecordNumber() const;
-    // Marks the table as emptied. Old blocks may remain behind the ends of its files: after a
-    // crash, the next opening removes these blocks.
+    // Marks the table as emptied, before its files are cut. If a crash prevents the cut, the next
+    // opening sees the mark and removes the old blocks.
     void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;
@@ -93,8 +92,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns the records that a crash has left behind the last counted record, with higher IDs.
-    // Returns nothing if there is any other data.
+    // Returns the new records that a crash has left behind the last counted record. Returns none if
+    // other data is there, too.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

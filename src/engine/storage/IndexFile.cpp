@@ -67,8 +67,8 @@ TKarteiPage* TKarteiIndexFile::GetPage(TKarteiBlockReader* reader, int definitio
     if (!page) return nullptr;
     const TKarteiPage::TKeyParameters wanted = page->KeyParameters(definitionPos);
     if (page->FKey == wanted) return page;
-    // Only an empty page may move from one index to another. If this page has entries, two indexes
-    // use it, so the file is damaged.
+    // Only an empty page may move to another index. If this page has entries, two indexes use it,
+    // so the file is damaged.
     if (page->NumberOfKeys() > 0) {
         PutBuffer(page);
         RaiseCorruptError();
@@ -236,7 +236,6 @@ void TKarteiIndexFile::RaiseForIndex(TKarteiErrorCode code, std::string_view ind
                       .IndexName = std::string(indexName)});
 }
 
-// Checks the rules that apply to the keys of every index.
 void TKarteiIndexFile::CheckKeyFields(const TKarteiIndexDefinition& definition,
                                       std::string_view name) const {
     if (definition.KeyFieldCount > MaxKeyFieldCount) RaiseForIndex(KARTEI_INDEXLIMIT, name);

@@ -20,7 +20,7 @@ public:
                      const TKarteiDataFile& dataFile);
 
     void OpenFile() override;
-    // Next set the definitions, then call WriteHeader(), WriteIndexDefinitions() and
+    // Afterwards, set the definitions, then call WriteHeader(), WriteIndexDefinitions() and
     // InitializeBuffers().
     void CreateFile() override;
     void CloseFile() override;
@@ -119,7 +119,7 @@ private:
 
 // Returns the primary index of tables that define none. Its key is the record ID.
 TKarteiIndexDefinition AutoPrimaryIndexDefinition();
-// Returns the definition of the full-text index for tables without full-text fields.
+// Every table has a full-text index. Returns its definition for a table without full-text fields.
 TKarteiIndexDefinition EmptyTextIndexDefinition();
 
 } // namespace kartei

@@ -36,7 +36,7 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
     return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
 }
 
-// Checks the number of indexes. If it were too low, the remaining indexes would miss all changes.
+// Checks the number of indexes. If it were too low, the indexes beyond it wouldn't be updated.
 void TKarteiIndexFile::CheckAndRepairIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)

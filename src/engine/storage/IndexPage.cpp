@@ -257,7 +257,7 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
         std::memcpy(Buffer(), packed, Size());
         return;
     }
-    // Reject impossible numbers of keys: the shortest packed entry has 5 bytes.
+    // The shortest packed entry has 5 bytes.
     if (FHeader.PageType > ptTextSettings || NumberOfKeys() > file.BufferSize() / 5 ||
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
@@ -300,13 +300,12 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // Use the size that was just read, not the header's: with a damaged header, the page would grow
-    // beyond its end.
+    // Don't use the header's size: if it were damaged, the page would grow beyond its end.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// A key of a non-unique index ends with the record ID. If zeros in front of the ID may be left out,
-// returns the ID's size, otherwise 0.
+// Returns the size of the record ID that follows the omitted zeros of a packed key, or 0 if none
+// follows.
 int TKarteiPage::StoredSuffixSize(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

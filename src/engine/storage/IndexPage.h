@@ -36,7 +36,7 @@ public:
     int MaximumKeys() const; // if the page isn't packed
 
     const std::uint8_t* GetKey(int keyCounter) const { return Entry(keyCounter); }
-    // Returns the number of the record, or in an inner page that of the page below.
+    // Returns the number of the entry's record, or in an inner page the number of its child page.
     int GetRecordNumber(int keyCounter) const;
     void SetRecordNumber(int keyCounter, int value);
 

@@ -36,9 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The last step gives the new data file the table's name. If a file has this name now, keep it,
-    // even if a user has copied it there: undo nothing if the last step was done, otherwise only
-    // the steps before the renaming of the old data file.
+    // The last step gives the table's name to the new data file. If a file has this name now, it
+    // must stay, even if a user has copied it there. If the last step was done, undo nothing.
+    // Otherwise undo only the steps before the one that renames the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -54,10 +54,8 @@ std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size
     return step;
 }
 
-// Returns whether the step was done. Call this only after all later steps were undone.
-//
-// The file with the new name may be an old one that an earlier step has failed to rename. Then this
-// step wasn't done.
+// Returns whether the step was done. Call this only after undoing all later steps. A file with the
+// new name isn't enough: it may be an old one that an earlier step has failed to rename.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);

@@ -23,8 +23,8 @@ public:
     TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory, TKarteiErrorNames names,
                    std::vector<TStep> steps = {});
 
-    // Adds a step. Does nothing if the previous steps leave no file with the old name. Throws
-    // KARTEI_OSEACCES if they leave another file with the new name.
+    // Adds a step. Does nothing if there will be no file `name` after the previous steps. Throws
+    // KARTEI_OSEACCES if there will be another file `newName`.
     void Add(const std::string& name, const std::string& newName);
     const std::vector<TStep>& Steps() const { return FSteps; }
 

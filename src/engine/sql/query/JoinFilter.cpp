@@ -17,8 +17,8 @@ static bool CanRewriteAsFilter(const TKarteiExprToken& token, const TKarteiTable
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewriteAsFilter(*left, target) && (!right || CanRewriteAsFilter(*right, target));
-    // A filter can't compare a boolean with a number: all numbers except 0 equal TRUE, and they
-    // aren't a single range of keys.
+    // All numbers except 0 equal TRUE. A filter can't test this, since they aren't one range of
+    // keys.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
            !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
@@ -57,8 +57,7 @@ TKarteiExprTokenPtr TKarteiJoinFilter::RewriteForTarget(const TKarteiExprToken& 
     return node;
 }
 
-// Returns a constant that stands for the expression in the filter. Its value may be set later,
-// since only its type matters for the choice of indexes.
+// Returns a constant that stands for the expression in the filter. Its value may be set later.
 TKarteiExprTokenPtr TKarteiJoinFilter::AddParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;

@@ -61,8 +61,7 @@ TKarteiOptimizeLevel GetJoinOptimizeLevel(const TKarteiQuerySources& sources,
     return level.value_or(olFull);
 }
 
-// Returns smaller tables that can be read first instead of declared's first table. The smallest
-// comes first.
+// Returns smaller tables that can be read first instead of declared's first table.
 std::vector<const TKarteiSourceTable*> SmallerDriverCandidates(const TKarteiJoin& declared) {
     const auto hasScan = [](const TKarteiJoin* join) { return !join->JoinScanTokens.empty(); };
     if (std::ranges::any_of(declared.TableJoins(), hasScan)) return {};

@@ -1,5 +1,4 @@
-// Chooses which table a query with joins reads first (the driver), and explains the choice in the
-// plan.
+// Chooses which table a query with joins reads first (the driver), and explains it in the plan.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"
@@ -11,8 +10,7 @@ namespace kartei {
 // UPDATE or DELETE always begins with the changed table.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-// Combines the conditions into one expression for the plan. Comparisons have the join's target
-// table on the right.
+// Combines the conditions for the plan. Comparisons have the join's target table on the right.
 TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

@@ -45,8 +45,8 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Returns the last table, except `target`, that the condition compares with another table. Returns
-// nullptr if there is none.
+// Returns the last table, except `target`, that the condition compares with another one, or
+// nullptr.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;
@@ -198,9 +198,8 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                                     " in JOIN clause expression is invalid");
 }
 
-// In a RIGHT JOIN, the table after the word JOIN is read first. The tables before it become a
-// group, whose columns may be NULL. But in an UPDATE or DELETE, the changed table and those joined
-// to it stay in front.
+// In a RIGHT JOIN, the table after the word JOIN is read first, and the tables before it become a
+// group. But in an UPDATE or DELETE, the changed table and those joined to it stay in front.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =
@@ -241,9 +240,9 @@ TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpressio
 
 // WHERE
 
-// Moves the conditions of WHERE to the tables and joins, where they work like the ON of an inner
-// join. A condition on one table filters that table. A comparison of two tables joins them. Other
-// conditions are tested for each joined row.
+// Moves the conditions of WHERE to the tables and joins, where they work like ON. A condition on
+// one table filters that table. A comparison of two tables joins them. Other conditions are tested
+// for each joined row.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

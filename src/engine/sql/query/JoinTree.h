@@ -1,8 +1,7 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
-// The tables form a list, which is read in nested loops. If an outer join finds no rows in some
-// tables, their columns are NULL. These tables form a group, which is one member of the list and
-// has a list of its own:
+// The tables form a list, which is read in nested loops. Tables whose columns an outer join may
+// leave NULL form a group, which is one member of the list and has a list of its own:
 //     a LEFT JOIN b JOIN c     a, (b), c
 //     a JOIN b RIGHT JOIN c    c, (a, b)
 //
@@ -47,20 +46,19 @@ public:
     // The tree points to the query's verified conditions. Throws if a JOIN clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
-    // The WHERE conditions on a single table.
     struct TWhere {
         TKarteiSourceTable* Table = nullptr;
         TKarteiConditions Conditions;
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // Returns the table that is read first if the tables are joined in the written order. Any table
-    // that isn't the target of an outer join may be read first instead.
+    // Returns the table that is read first in the written order. Any table that isn't the target of
+    // an outer join may be read first instead.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 
-    // Returns the list of all tables: first `driver`, then the others, in their written order where
-    // possible.
+    // Returns the list of all tables: first `driver`, then the others, as far as possible as
+    // written.
     TKarteiJoin RerootJoinTree(const TKarteiSourceTable& driver) const;
 
 private:

@@ -32,8 +32,8 @@ public:
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& PrepareVerifier() const; // which finds columns in these tables
     // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
-    // parameters their types. When the parameters have values, call this again without
-    // setupParameters, since values can change the types of expressions.
+    // parameters their types. Call this again without it when the parameters have values, since
+    // these can change the types of expressions.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing

@@ -60,7 +60,7 @@ void ResolveHavingAggregates(const TKarteiQuerySources& sources,
     }
 }
 
-// Finds the result column for a name in HAVING. Prefers plain columns to aggregates.
+// Finds the column for a name in HAVING. Prefers plain columns to aggregates.
 bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& token) {
     if (token.FieldNumber != 0) return true; // an aggregate that was replaced before
     for (const bool includeAggregates : {false, true}) {
@@ -83,7 +83,7 @@ void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
 
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
     ResolveKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
-    // Rejects aggregates in GROUP BY, since they are computed from the groups.
+    // Aggregates are computed from the groups, so they can't define the groups.
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (column.IsAggregate() || column.Item.IsAggregateExpression)

@@ -47,8 +47,7 @@ void TKarteiResultRows::CopySourceFields(bool onlyBlobs) {
 
 // Plain and distinct rows
 
-// If only the record ID orders the result of a query on one table, the rows keep the table's IDs,
-// and so its order.
+// If the result of a single table is ordered by record ID, the rows keep their IDs.
 auto TKarteiResultRows::PreserveRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
@@ -58,7 +57,7 @@ bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
     return FQuery.MaxNumOfRows >= 0 && rowsRead >= FQuery.MaxNumOfRows;
 }
 
-// Never stores more rows than TOP allows. Of equal rows, the first ones stay.
+// Of equal rows, the first ones stay.
 bool TKarteiResultRows::AppendRowIfInTop() {
     const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
     if (isFull && !FTable.ComesBeforeLast(FRow)) return false;
@@ -93,8 +92,7 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
-    // A TKarteiRowSet needs a size that is a multiple of 8. So the values begin with the last byte
-    // of the record's header, which is always 0.
+    // The size must be a multiple of 8, so this includes the header's last byte, which is always 0.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
@@ -157,8 +155,8 @@ void TKarteiResultRows::CutToRowLimits() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Creates the only row of a query with aggregates but without GROUP BY. Such a query has columns
-// only inside aggregates, so BuildRow() needs no record.
+// A query with aggregates but without GROUP BY has columns only inside aggregates, so BuildRow()
+// needs no record.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

@@ -1,12 +1,12 @@
-// Defines the result of a SELECT. This is either a new table, with indexes that order and group its
-// rows, or the query's only table, whose cursor then shows the result's columns.
+// Defines the result of a SELECT: either a new table, or the query's only table, whose cursor then
+// shows the result's columns.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
 
 namespace kartei {
 
-// How the rows of the result table are made from the rows that are read.
+// How the rows that are read become rows of the result.
 enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRow, shIdentityRow };
 
 // Position of the secondary index for distinct or grouped rows.

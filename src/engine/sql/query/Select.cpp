@@ -72,8 +72,8 @@ void TKarteiSelect::PrepareLiveResult() {
 }
 
 void TKarteiSelect::PrepareCannedResult() {
-    // The result table has an index of its own for ORDER BY. Reading the first source table in this
-    // order only helps TOP, which can then stop early.
+    // The result table sorts the rows itself. Reading them in order only helps TOP, which can then
+    // stop early.
     if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
         FOrderByIndexPos.reset();
     FSimpleFunctionIndexPos = FindMinMaxOrCountIndex();
@@ -84,8 +84,7 @@ void TKarteiSelect::PrepareCannedResult() {
     CreateResultTable(); // last, because it replaces the table after INTO
 }
 
-// Returns the index that gives COUNT(*), MIN or MAX. For MIN and MAX it must begin with their
-// column.
+// For MIN and MAX, the index must begin with their column.
 std::optional<int> TKarteiSelect::FindMinMaxOrCountIndex() const {
     const TKarteiCursor& cursor = FDriver->Cursor();
     if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
@@ -130,8 +129,7 @@ void TKarteiSelect::SortAndFilterLiveResult() {
     FDriver->Cursor().SetToBegin();
 }
 
-// Returns false if the query was cancelled. Even after an error, the cursor shows the rows that are
-// already in the result table.
+// Returns false if the query was cancelled. Even after an error, the cursor shows the rows so far.
 bool TKarteiSelect::FillResultTable() {
     AddCannedResultPlan();
     FTable->Start();

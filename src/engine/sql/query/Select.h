@@ -1,8 +1,8 @@
 // Prepares and executes a SELECT.
 //
-// The result is live if the caller wants this and the query is a simple one on one table. A live
-// result is that table's cursor, which filters the rows and shows the result's columns. Any other
-// result is canned: a table that each execution fills anew.
+// If the caller wants it and the query is a simple one on one table, the result is live: the
+// table's own cursor, which filters the rows and shows the result's columns. Otherwise it is
+// canned: a table that each execution fills anew.
 #pragma once
 
 #include "engine/sql/query/QueryProgress.h"
@@ -49,10 +49,10 @@ private:
     TKarteiResultShape FShape = shPlainRows;
     // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
     TKarteiSourceTable* FDriver = nullptr;
-    // The index in whose order FDriver is read. Always set if the result is FDriver's own cursor.
+    // The index in whose order FDriver is read. A live result, which is FDriver's cursor, always
+    // has one.
     std::optional<int> FOrderByIndexPos;
-    // The index with which FDriver's cursor computes COUNT(*), MIN or MAX without reading all
-    // records.
+    // The index that gives COUNT(*), MIN or MAX without reading all records.
     std::optional<int> FSimpleFunctionIndexPos;
     std::optional<TKarteiResultTable> FTable; // of a canned result
     std::optional<TKarteiSubSelectFilter> FSubSelectFilter;

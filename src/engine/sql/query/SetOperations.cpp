@@ -50,8 +50,8 @@ void TMerge::Run() {
 }
 
 // Adds the index by which equal rows are found. If it is unique, it also removes duplicates.
-// INTERSECT marks each row that the other query has, too. So its key contains the mark, and a
-// search finds only unmarked rows.
+// INTERSECT marks the rows that both queries have. Its key contains the mark, so that a search
+// finds only unmarked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

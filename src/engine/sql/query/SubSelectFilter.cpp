@@ -35,9 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // The value with which the filter is prepared decides whether it uses an index. If the first
-    // value to test doesn't fit the column's type, prepares the filter with NULL, which always
-    // fits.
+    // If the first value doesn't fit the column's type, prepares the filter with NULL instead.
+    // Otherwise it couldn't use an index for later values either.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// Returns whether `table` is a second use of the table that the statement changes. Such a table
-// gets no filter, which would have to be rebuilt after every changed row.
+// A second use of the table that the statement changes gets no filter, which would have to be
+// rebuilt after every changed row.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -59,7 +59,7 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
 }
 
 // Makes the condition a filter if an index supports it or the table is joined. Otherwise a filter
-// would have to read the whole table first, so the condition is tested row by row.
+// would read the whole table once more, so the condition is tested row by row.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);
@@ -76,8 +76,8 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                           " as the result set is generated");
 }
 
-// Makes the condition a filter of its table's cursor. Returns false if testing it row by row is
-// better: no index supports it, and the filter would cost more than all filters so far.
+// Returns false if testing the condition row by row is better: no index supports it, and a filter
+// would cost more than all filters so far.
 bool TKarteiWhereConditions::FilterIfCheap(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

@@ -16,13 +16,12 @@ public:
 
     // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool planSaysOptimizedOnly);
-    // First call this with `optimizedOnly`, which applies only conditions that indexes support, so
-    // that the joins can be ordered by the number of remaining records. Then call it for the other
+    // First call this with `optimizedOnly`, for the conditions that indexes support. Then the joins
+    // can be ordered by the number of remaining records. Afterwards, call it for the other
     // conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
-    // Returns the conditions on these tables that no filter tests, so that the caller tests each
-    // row.
+    // Returns the conditions on these tables that no filter tests.
     std::vector<TKarteiExprTokenPtr> ExtractScanConditions(const TKarteiTableSet& tables);
 
 private:

@@ -43,8 +43,8 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
                                               int columnOffset) {
     DiscardStatement();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
-    // On failure, the server may still have the statement, for example if only the reply is lost.
-    // So the statement is freed there before the next request.
+    // If only the reply is lost, the server still has the statement. So it is freed there before
+    // the next request.
     TKarteiScopeGuard failed([this] {
         FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
         DiscardStatement();
@@ -75,8 +75,8 @@ void TKarteiRemoteStatement::UnpackParameterTokens(TKarteiUnpacker& reply, int c
     }
 }
 
-// Opens the statement's result. If it isn't live, it is in a database of the server that clients
-// can't open. So the client treats it as part of the statement's own database.
+// Opens the statement's result. A result that isn't live is in a database that clients can't open,
+// so its cursor is added to the statement's own database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;
@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // Closes the statement's own database again. This database owns the statement, so if
-            // the statement kept it open, neither would ever be closed.
+            // The statement must not keep its own database open: this database owns the statement,
+            // so neither would ever be closed.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else
@@ -132,8 +132,7 @@ TKarteiUnpacker TKarteiRemoteStatement::ExecuteOnServer(const TKarteiParamRecord
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
         if (IsTableStatement(type)) UpdateTransactionStates();
-        // If the reply is lost, rolls back the transaction that may be open on the server, where
-        // nobody would commit it.
+        // If the reply is lost, rolls back the transaction that may be open on the server.
         if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
             FSession.QueueRelease(REQUEST_ROLLBACKTRANS, Database().RemoteID);
     });
@@ -155,7 +154,7 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
 }
 
 // Asks the server which transactions are still open. A statement that changes a whole table commits
-// the transaction of its database, even if the statement fails later.
+// the transaction of its database, even if it fails later.
 void TKarteiRemoteStatement::UpdateTransactionStates() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

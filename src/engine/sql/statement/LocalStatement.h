@@ -30,7 +30,7 @@ public:
 
     const TKarteiQueryManager& Query() const { return *FQueryManager; } // only after parsing
 
-    // Called for each row that a SELECT reads, also an inner one. It may throw to end the
+    // Called for each row that a SELECT reads from any of its tables. May throw to end the
     // statement: in a large join, hours may pass between two progress events.
     std::function<void()> OnSelectRow;
 
