@@ -54,7 +54,6 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    // A block needs no lock if its bytes are already in memory.
     const bool isAtHand = AreBytesCached(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
@@ -76,7 +75,7 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
 bool TKarteiBufferedFile::CopyBlockIfCached(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
-    // Reject invalid numbers, which a damaged index may contain. Number 0 would return the header.
+    // A damaged index may contain invalid numbers. Number 0 would return the header.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
     return isBlock && ((InMemory && Exclusive) || AreBytesCached(position, size)) &&
            ReadThroughCache(position, bytes, size) == size;
@@ -136,8 +135,7 @@ void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
     if (!ReadsPieces()) return;
-    // The whole file is in memory now, so the parts of it in FPieces and most buffers aren't
-    // needed.
+    // The whole file is in memory now. The parts of it in FPieces and most buffers aren't needed.
     FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
     while (FCache.Count() > FewBuffers) {
         TKarteiBuffer* const free = FCache.FindFreeBuffer();
@@ -315,9 +313,8 @@ std::size_t TKarteiBufferedFile::CountBlocksToWriteTogether(std::size_t first,
     return next - first;
 }
 
-// Returns whether both blocks can be written at once: they are neighbours, or the table is open
-// exclusively and the bytes between them are in memory. Writing these too is cheaper than a second
-// write.
+// Blocks with a gap between them are written together if the gap's bytes are in memory: this is
+// cheaper than a second write.
 bool TKarteiBufferedFile::CanWriteTogether(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
     return gap == 0 || (gap > 0 && gap <= MaxInPieces && Exclusive && ReadsPieces() &&

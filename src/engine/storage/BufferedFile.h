@@ -42,8 +42,8 @@ public:
     void PrefetchAll(int maxBytes);
     bool SkipsPrefetch(int maxBytes) const; // also true if the file is empty or too large
 
-    // Writes the changed blocks. Returns false if there were none. After a failure, the next flush
-    // writes the blocks that are missing.
+    // Returns false if there were no changed blocks. After a failure, the next flush writes the
+    // missing ones.
     bool FlushBuffers();
     // Discards all blocks and their changes. Blocks in use are deleted when they are put back.
     void FreeBuffers();
@@ -108,7 +108,7 @@ public:
 protected:
     virtual std::unique_ptr<TKarteiBuffer> CreateBuffer() = 0;
     virtual void CheckGrowth() const = 0; // throws KARTEI_TABLEFULL if no block may be added
-    virtual void AddBlock() = 0;          // counts one more block
+    virtual void AddBlock() = 0;
     virtual int GetMaxBuffers() const = 0;
     virtual int GetMaxReadAheadBuffers() const { return 1; }
     virtual int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const;
@@ -123,8 +123,7 @@ protected:
     virtual int ReadAt(std::int64_t position, void* buffer, int count);
     virtual void WriteAt(std::int64_t position, const void* buffer, int count);
 
-    // Read and write the file's first 512 bytes. If `enciphered` is true, they are encrypted in the
-    // file.
+    // Read and write the file's first 512 bytes, which are encrypted there if `enciphered` is true.
     void ReadHeaderBytes(void* header, bool enciphered);
     void WriteHeaderBytes(const void* header, bool enciphered);
     // Throws KARTEI_OLDVERSION or KARTEI_BADSIGNATURE if this engine can't use the file.
@@ -185,8 +184,8 @@ private:
     std::int64_t FTotalReads = 0;
 };
 
-// Calls PutBuffer() when the pointer to a block goes out of scope: TKarteiHeld<TKarteiPage>
-// page(file.GetPage(…)).
+// Puts a block back when the pointer to it goes out of scope:
+//     TKarteiHeld<TKarteiPage> page(file.GetPage(…));
 struct TKarteiPutBuffer {
     void operator()(TKarteiBuffer* buffer) const { buffer->BufferedFile().PutBuffer(buffer); }
 };

@@ -300,7 +300,6 @@ bool TKarteiIndexFile::IndexExists(std::string_view newName) const {
            NameIsTaken(0, newName);
 }
 
-// Returns whether a secondary index at another position has this name.
 bool TKarteiIndexFile::NameIsTaken(int indexPos, std::string_view name) const {
     for (int i = 1; i <= IndexCount(); i++)
         if (i != indexPos && SameName(name, FIndexDefinitions[i].IndexName)) return true;

@@ -89,7 +89,7 @@ protected:
 private:
     using TDefinitions = std::array<TKarteiIndexDefinition, IndexDefinitionCount>;
 
-    void Set(TKarteiInt32& field, int value) { // changes a number in the header
+    void Set(TKarteiInt32& field, int value) {
         if (field == value) return;
         field = value;
         FHeaderIsDirty = true;

@@ -119,7 +119,7 @@ static void RemoveKeyField(TKarteiIndexDefinition& index, int i) {
     index.KeyDescendingFields[i] = false;
 }
 
-// Returns the text of the error, or an empty text if the field can be part of the index.
+// Returns an empty text if the field can be part of the index.
 static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field, bool isText) {
     const bool isBlob = field && field->DataType == dtBlob;
     if (!field || (isBlob && !isText)) return "Invalid field number " + std::to_string(fieldNum);

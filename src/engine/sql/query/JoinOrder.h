@@ -6,8 +6,7 @@
 namespace kartei {
 
 // Returns the joins in reading order. They begin as written, unless a SELECT can begin with a
-// smaller table and use indexes equally well. Only records that pass the active filters count. An
-// UPDATE or DELETE always begins with the changed table.
+// smaller table and use indexes equally well. Only records that pass the active filters count.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
 // Combines the conditions for the plan. Comparisons have the join's target table on the right.

@@ -57,8 +57,7 @@ public:
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 
-    // Returns the list of all tables: first `driver`, then the others, as far as possible as
-    // written.
+    // Returns the list of all tables: first `driver`, then the others, if possible as written.
     TKarteiJoin RerootJoinTree(const TKarteiSourceTable& driver) const;
 
 private:

@@ -155,8 +155,7 @@ void TKarteiResultRows::CutToRowLimits() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// A query with aggregates but without GROUP BY has columns only inside aggregates, so BuildRow()
-// needs no record.
+// Without GROUP BY, only aggregates use the tables' columns, so BuildRow() needs no record.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

@@ -31,7 +31,7 @@ void TKarteiSelect::Prepare() {
     CanUseLiveResult() ? PrepareLiveResult() : PrepareCannedResult();
 }
 
-// DISTINCT is ignored with GROUP BY, because groups are always distinct.
+// Groups are always distinct, so DISTINCT has no effect on them.
 TKarteiResultShape TKarteiSelect::ResultShape() const {
     if (!FQuery.GroupByFields.empty()) return shGroupedRows;
     if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return shSingleRow;

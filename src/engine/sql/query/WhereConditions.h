@@ -1,5 +1,5 @@
 // Decides whether the conditions on each table become a filter of its cursor or are tested row by
-// row, and explains the decision in the plan. Create a new object for each execution.
+// row, and explains this in the plan. Create a new object for each execution.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"
@@ -16,9 +16,8 @@ public:
 
     // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool planSaysOptimizedOnly);
-    // First call this with `optimizedOnly`, for the conditions that indexes support. Then the joins
-    // can be ordered by the number of remaining records. Afterwards, call it for the other
-    // conditions.
+    // First call this with `optimizedOnly`, for the conditions that indexes support. Then order the
+    // joins by the number of remaining records, and call this for the other conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
     // Returns the conditions on these tables that no filter tests.

@@ -153,8 +153,8 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                   newTableName, bool(OnProgress));
 }
 
-// Asks the server which transactions are still open. A statement that changes a whole table commits
-// the transaction of its database, even if it fails later.
+// Asks the server which transactions are still open: a statement that changes a whole table commits
+// one, even if it fails later.
 void TKarteiRemoteStatement::UpdateTransactionStates() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {
