@@ -74,8 +74,7 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetMissingPosten();
     stored.IsUncleared = HasOnlyOldPunches(db.WK, card);
     stored.IsTrialReading = IsTrialReading(db, card);
-    // Doesn't check the PC clock with a trial reading: last week's punches would make the clock
-    // look wrong.
+    // Last week's punches in a trial reading would make the PC clock look wrong.
     if (!stored.IsTrialReading) stored.IsPCClockRight = IsPCClockRight(db.WK, card);
     // If the competition has no courses at all, no card is reported as lacking one.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
@@ -152,21 +151,19 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         std::optional<int> manualNCKenOfCard = {}) {
     db.LocateOrThrow(idNr);
     const bool hadRun = former && IsRealRun(db, *former);
-    // A result code that people have set for the runner's former run is replaced by
-    // `manualNCKenOfCard`.
+    // An "OK" or "Fehlst" that people have set for the former run doesn't apply to this card.
     const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
     const bool isOfFormer = former && manualNCKen && IsCardResultCode(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         StoreManualNCKen(db.TeilnSt, manualNCKenOfCard);
     TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
-    // `decision` is based on the stored result, which doesn't contain manualNCKenOfCard yet.
     if (!decision.NCKen) decision.NCKen = manualNCKenOfCard;
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
-    // If the card lacks a control, removes the "Fehlst" that people have set. Otherwise the result
-    // wouldn't change when the control is credited.
+    // If the card itself lacks a control, removes the "Fehlst" that people have set: it would
+    // remain when the control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         StoreManualNCKen(db.TeilnSt, {});
@@ -186,8 +183,7 @@ bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChip
 
 } // namespace
 
-// Keeps credited controls if a runner has only gone back for a control or the finish, and the card
-// is read again.
+// Copies the controls that people have credited to `former`, an earlier reading of the same run.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;
@@ -213,8 +209,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     }
     const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // A new finish punch is added even if people have corrected the card: the runner may have gone
-    // back to the finish station.
+    // Adds a new finish punch even to a corrected card: the runner may have gone back for it.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;

@@ -5,8 +5,8 @@
 //     for (const QString& remark : stored.Remarks()) …
 //
 // The card gives the result code (NCKenFromCard), unless people have set one (ManualDecision.h). A
-// typed finish stays. If the same run is read again (IsRepeat), corrected, credited and merged
-// punches stay too. A card without a finish punch never deletes a measured time.
+// typed finish stays. If the same run is read again (IsRepeat), the stored card stays with all its
+// corrections. A card without a finish punch never deletes a measured time.
 //
 // Write the card to a chip log first: see CardQueue.h.
 #pragma once
@@ -73,7 +73,7 @@ TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
 // Fills the gaps of the runner's card, such as a missing finish, from his second card. Stores the
-// second card in a team for such cards (ReserveTeiln.h) or, if the runner's team has no start
+// second card in the team's additional-card team (ReserveTeiln.h) or, if the team has no start
 // number, in a reserve team. If the second card is stored already, second.IdNr must be the runner
 // with whom it is stored.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);

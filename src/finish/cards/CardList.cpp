@@ -21,7 +21,7 @@ int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
 }
 
-// Includes the reserve class, which holds second cards.
+// Includes the reserve class, since its teams hold cards too.
 TRace ReadAllTeams(TCardTables& db) {
     const auto createCursor = [](const TKarteiTable& table) {
         auto copy = std::make_unique<TTableCursor>(table);

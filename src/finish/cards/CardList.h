@@ -12,7 +12,7 @@ struct TCardRow {
     int EnteredChipNr = 0;
     int StartNr = 0;
     QString Staffel, KatKurz;
-    bool IsReserve = false; // of the reserve class
+    bool IsReserve = false;
     int Ziel = Zeit::Keine;
     int NCKen = 0;
 
@@ -23,9 +23,9 @@ struct TCardRow {
     bool HasCourse = false; // there is a course to check the card against
 };
 
-// Returns the runners by start number and leg, without empty places for extra runners and without
-// the second record of an extra runner who counts for his team.
+// Returns the runners by start number and leg, without unoccupied places for extra runners. An
+// extra runner who counts for his team has two records, but is returned once.
 std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db);
 
-// Returns the cards by the runner's IdNr. Check() hasn't been called for them.
+// Returns the stored cards by the runner's IdNr. Call Check() for a card before you use its result.
 std::map<int, TChipSatz> ReadCardsByRunner(TCardTables& db);

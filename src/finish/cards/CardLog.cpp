@@ -17,8 +17,9 @@ std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value
     return entries;
 }
 
-// Makes the log entry with this run the current record. Returns its RecordIdNr, or 0 if there is
-// none. Ignores a later run on the same uncleared card.
+// Finds the log entry of the run on `card`, and makes it the current record. Returns its
+// RecordIdNr, or 0 if there is none. Skips other runs, even if the card wasn't cleared between
+// them.
 static int LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
@@ -33,7 +34,7 @@ static int LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TC
 // --- The runners ---
 
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // The index doesn't contain the card number. So the loop compares it after Locate().
+    // The index doesn't contain the card number, so the loop compares it after Locate().
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {

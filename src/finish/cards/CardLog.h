@@ -15,14 +15,13 @@ constexpr int Waiting = -2;
 constexpr int Notfall = -10; // read in the emergency mode
 } // namespace LogIdNr
 
-// Returns the RecordIdNr of each entry with this value in the index.
 std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value);
 
 // The runner of a stored card, to be written to the card's log entry.
 struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
-// Call the first function in a transaction of the log.
+// Begin a transaction of `log` before you pass it.
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
 TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 
@@ -32,7 +31,7 @@ TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner
 //     memory.Log(cards);
 //     … memory.QueueRunnerToLog(card.IdNr, runner);
 //
-// The log doesn't mark these cards as waiting, since the user decides which of them are stored.
+// These cards aren't marked as waiting to be stored, since the user decides which ones to store.
 class TMemoryCards {
 public:
     explicit TMemoryCards(TQVWKDaten& wk) : wk_(wk) {}
@@ -40,8 +39,7 @@ public:
     ~TMemoryCards() { (void)WriteRunnersToChipLog(wk_, runnersToLog_); }
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Skips runs that the
-    // log already has. The cards must have different IdNrs, since QueueRunnerToLog() finds them by
-    // these.
+    // log already has. Each card needs its own IdNr, by which QueueRunnerToLog() finds it.
     void Log(const std::vector<TChipSatz>& cards);
     void QueueRunnerToLog(int card, int idNr);
 

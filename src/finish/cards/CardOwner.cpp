@@ -66,9 +66,8 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
     return candidates;
 }
 
-// Returns the entered runner for whom this run is already stored, or -1. If a card wasn't cleared
-// between two legs, the later run also has the earlier punches. So the stored run with the fewest
-// punches counts.
+// If a card wasn't cleared between two legs, the later run also has the earlier punches. So the
+// stored run with the fewest punches counts.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -85,8 +84,7 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // An extra runner who counts for his team has two records. The leg's record is used, so the
-        // extra one is skipped.
+        // Skips the extra record of a runner who counts for his team: he also has the leg's record.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
@@ -95,16 +93,15 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns the times of the last punch and of the reading. The runner had started by then. Both are
-// needed, since a station's clock may be wrong, and a reader's memory may be read only in the
-// evening.
+// The runner had started by both times. One isn't enough: a station's clock may be wrong, and a
+// reader's memory may be read hours later.
 std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
 // Returns when the run began, mostly at the first punch. If the last control was also punched
-// before `start`, the card still contains a teammate's run, so returns `start`.
+// before `start`, a teammate ran with the card before, so returns `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -131,8 +128,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Finds the runner whose stored run this card continues. Skips a runner if another one who is
-    // entered with the same card has started since that run.
+    // Finds the runner whose stored run this card continues. Skips him if another runner with the
+    // same card had started by the last punch, and has no run yet.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {
@@ -171,8 +168,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     return {.OtherRunnerIdNr = firstHolder->IdNr};
 }
 
-// Returns the runner `idNr` as the card's owner, since this run is already stored for him. He may
-// be entered with another card now.
+// The runner may be entered with another card now.
 TCardOwner OwnerOfStoredRun(TCardTables& db, int idNr, int chipNr) {
     db.LocateOrThrow(idNr);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);
@@ -203,9 +199,9 @@ int IdNrShownInLists(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// Returns whether all punches are from before the race. On race day only the time of day counts,
-// since a station's date may be wrong: punches shortly before the reading aren't old. Later only
-// the date counts, since a memory may contain cards of earlier events.
+// If the card was read on race day soon after its last punch, the punches aren't old: the station's
+// date may be wrong. If it was read later, only the dates count, since a reader's memory may
+// contain cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

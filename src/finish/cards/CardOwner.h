@@ -6,8 +6,8 @@
 //   the last punch come first, and among them the one whose leg had started last;
 // - a runner without a card number, on a later leg of the team that has the card.
 //
-// Otherwise the run goes to the reserve class, like that of an unknown card. The card's number may
-// be the runner's own, his additional one, or the second number of a Dazetag.
+// Otherwise the run goes to the reserve class. The card's number may be the runner's own, his
+// additional one, or the second number of a Dazetag.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -24,21 +24,20 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
-// Returns the runner in the reserve class who has this card, or -1 if there is none. His stored
-// card must show the same run, or only punches of former days.
+// Returns the runner in the reserve class who has this card, or -1. Skips a runner whose stored
+// card has another run of this race.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
 // card's runner and call db.Check(card) first.
 bool IsRealRun(TCardTables& db, const TChipSatz& card);
-// Checks the card for this runner, and returns IsRealRun().
+// Checks the card for this runner. Returns whether it shows a real run, not only a trial.
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 
 // Returns whether all punches are of former days, because the card was read before it was cleared.
-// Such a card belongs to nobody.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
-// Returns the IdNr under which lists show the current runner. If an extra runner counts for his
-// team, this is the IdNr of the leg's record.
+// Returns the IdNr under which lists show the current runner. An extra runner who counts for his
+// team has two records; lists show the one with the leg's normal LNr.
 int IdNrShownInLists(TCardTables& db);
