@@ -50,8 +50,8 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // Write the runners of earlier cards first: if the log has been emptied, the new entry may
-        // get the RecordIdNr of one of these cards.
+        // Writes the runners of earlier cards first. If the log has been emptied, the new entry may
+        // get the RecordIdNr of an earlier card, and would then get its runner.
         if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -79,14 +79,14 @@ TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// If the log is locked, keeps the list and tries again later. After other failures, clears the list
-// too, since RecoverWaitingCards() queues these cards again without storing them twice.
+// Keeps the list for the next attempt if the log is locked. After other failures,
+// RecoverWaitingCards() queues these cards again, without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Continues with the cards that are still waiting in the log. Cards of another race stay there,
-// such as an earlier competition with the same name.
+// Queues the cards that are still waiting in the log, except those of another race, e.g. of an
+// earlier competition with the same name.
 TOutcome TCardQueue::RecoverWaitingCards() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -207,8 +207,8 @@ void TCardQueue::StoreWaitingCards(bool withRetries) {
     }
 }
 
-// Returns whether a card was locked at its first try, so that a second try soon may succeed. If
-// that fails too, somebody is editing the team, which takes longer.
+// A card that was locked only at its first try may succeed soon. After a second failure, somebody
+// is editing the team, which takes longer.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

@@ -7,13 +7,12 @@
 //
 // - MoveToLogAndQueue() writes each card to the chip log on this PC, marked as waiting.
 // - StoreWaitingCards() stores the card and its result together in the competition.
-// - The log entry gets its runner when the next card is logged, or by StoreWaitingCards(true). A
-// commit
-//   of its own would delay the card on a slow disk.
+// - The card's runner is written to the log entry together with the next card, or by
+//   StoreWaitingCards(true): a separate commit would delay the card on a slow disk.
 //
 // A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
-// the next RecoverWaitingCards() finds the card in the log. A card also waits until the disk has
-// confirmed it. Further attempts store nothing twice.
+// the next RecoverWaitingCards() finds the card in the log. A stored card also waits until the disk
+// has confirmed the write. Further attempts store nothing twice.
 //
 // No function throws, shows a message box, processes events or waits long for a lock. If a network
 // share hangs, all windows leave the folder alone for a moment, so that new cards are logged and
@@ -37,8 +36,8 @@ public:
     // Writes cards only to the emergency log.
     bool IsNotfallModus = false;
 
-    // The tables are open, so that a handler can write the card's line in a protocol. Exceptions of
-    // handlers are discarded.
+    // Called for each stored card. The tables are open, so that a handler can write the card's line
+    // in a protocol. Exceptions of handlers are discarded.
     TEvent<const TStoredCard&, TCardTables&> OnStored;
     TEvent<const TBaseControlCard&, const QString& /*error*/> OnWaiting; // once for each card
     TEvent<const TBaseControlCard&> OnNotfall; // the card is in the emergency log
@@ -52,7 +51,7 @@ public:
     // writes the runners of stored cards to the log.
     void StoreWaitingCards(bool withRetries);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
-    // Runs a window's work in the competition's folder, unless a call there has just hung.
+    // Runs `work`, which uses the competition's folder. Skips it if the folder has just hung.
     static void RunUnlessFolderHangs(const std::function<void()>& work);
 
     // Returns whether a card waits only because another PC is storing something for a moment.
@@ -79,7 +78,7 @@ private:
     static inline QDeadlineTimer folderPause_;
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
-    std::list<TWaiting> waiting_;   // in the order in which they were read
+    std::list<TWaiting> waiting_;               // in the order of reading
     std::vector<TLogEntryRunner> runnersToLog_; // stored, but still marked as waiting in the log
     QString lastError_;
 };

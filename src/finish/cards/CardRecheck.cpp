@@ -16,8 +16,8 @@
 
 static constexpr int MostNamed = 25; // the box must fit on the screen
 
-// Returns the runners whose card was read. Extra runners come last, since a new result may move
-// them to the leg's first record.
+// Returns the runners whose card was read. Extra runners come last: a new result may give one of
+// them the leg's record, whose former runner must have been checked by then.
 static std::vector<int> RunnersWithReadCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;

@@ -3,8 +3,8 @@
 //     TCardTables db(*AktWK());
 //     if (const std::optional<TChipSatz> card = db.LocateAndLoadCard(teilnSt)) …
 //
-// The tables are open as long as the object exists. After an exception create a new object, since
-// the tables may be closed.
+// The tables stay open as long as the object exists. After an exception create a new object, since
+// they may be closed.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -36,15 +36,15 @@ public:
     bool Locate(int idNr);
     void LocateOrThrow(int idNr);
 
-    // Makes the runner the current record, and returns his stored card after Check().
+    // Makes the runner the current record. Returns his stored card, already checked.
     std::optional<TChipSatz> LocateAndLoadCard(int idNr);
 
     // --- For the current runner ---
 
     int IdNr() const;
     bool IsReserve() const; // his team is in the reserve class
-    // Returns the stored finish and result code of the current runner. Includes a finish that
-    // doesn't count because of "N Ang" (not started).
+    // Returns the stored finish and result code, even if "N Ang" (not started) keeps the finish
+    // from counting.
     TWKZeit Ziel() const;
     // Writes the runner's IdNr, course, start and finish to the card, and checks it.
     void Check(TChipSatz& card);
@@ -61,6 +61,5 @@ bool UsesZielStempel(const TChipOptions& options);
 // isn't "given up", since the course may still be corrected. A typed finish counts like a finish
 // punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// Returns whether the code is "OK" or "Fehlst". Most other codes are set by people
-// (ManualDecision.h).
+// Returns whether the code is "OK" or "Fehlst". Most others are set by people (ManualDecision.h).
 bool IsCardResultCode(int ncKen);

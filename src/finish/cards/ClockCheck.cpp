@@ -32,8 +32,7 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
     });
 }
 
-// Returns the time from the last control to the reading, by the clocks of the station and of this
-// PC. Only controls of the course count: the check station may be punched long before the run.
+// Only controls of the course count: the check station may be punched long before the run.
 static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
@@ -46,8 +45,8 @@ static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, cons
     return static_cast<int>(punched.msecsTo(read) / 10);
 }
 
-// If a card seems to be read before its last punch, or about an hour after it, the PC's clock is
-// probably wrong. If a card is read even later, the clock can't be judged.
+// The PC's clock is probably wrong if a card seems to be read before its last control, or about an
+// hour after it, as with wrong summer time. If it was read even later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = TimeFromLastPostenToReading(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
@@ -63,7 +62,7 @@ QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
         lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
                         "Lauf gelesen\" ist.");
     }
-    // Warns of a wrong date. Before the race this needs many cards, since people rehearse. After
+    // Before the race, a wrong date is reported only after many cards, since people rehearse. After
     // the race a single card is enough, since it may change a result.
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);

@@ -12,7 +12,7 @@ std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;
 
-// Returns the warning that cards count although the race is on another day; translated.
+// Returns the translated warning that the race is on another day, but cards count all the same.
 QString WrongDateText(const TQVWKDaten& wk);
 // A race isn't over on a day for which a start is planned, e.g. a chase on the next morning.
 bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);

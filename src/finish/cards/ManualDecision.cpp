@@ -41,7 +41,7 @@ TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
     TManualDecision decision;
     // A code that cards can't give was set by people. Any other code was set by people if Gesagt
-    // has the same code, otherwise by the card or another program.
+    // has the same code.
     const bool canBeOfCard = IsCardResultCode(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
@@ -61,14 +61,13 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
     const bool hasRun = card && !IsTrialReading(db, *card);
     const int ofCard =
         hasRun ? NCKenFromCard(*card, change.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
-    // An "OK" that replaces "N Ang" isn't kept as a decision: it only means that the runner has
-    // started.
+    // An "OK" that replaces "N Ang" isn't remembered: it only means that the runner has started.
     if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
         const bool isOfCard = change.NCKen == ofCard && IsCardResultCode(ofCard);
         StoreManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
-    // If the card shows no run, keeps the stored result code, since only people can change it then.
+    // If the card shows no run, only people can change the result code, so keeps the stored one.
     if (!hasRun && !hasStarted && !change.NCKen) return stored.ncKen;
     return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
         .value_or(ofCard);
@@ -80,8 +79,7 @@ TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& te
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    // If the runner was deleted, the result code doesn't matter, since the caller can't store the
-    // result.
+    // If the runner was deleted, the caller can't store the result anyway.
     if (isThere) change.NCKen = RememberAndComputeNCKen(db, change);
     return change;
 }
@@ -93,8 +91,6 @@ bool HasTooFewPunchesForRun(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-// A card that was read in a rehearsal on a day before the race counts as a run until the race
-// begins, then as a trial reading.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
@@ -106,8 +102,8 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // A card that was read soon after the start only counts as a run if it has many controls.
-    // Clocks differ, and the class may start later than entered.
+    // A card with few controls that was read soon after the start may still be from before it:
+    // clocks differ, and the class may start later than entered.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
 }

@@ -1,14 +1,14 @@
 // What people have decided about a runner's result. When the result is computed anew, these
 // decisions stay, and everything else follows the card.
 //
-//     const TManualDecision decision = ManualDecisionOf(db, &former); // the card as it was checked
-//     db.Check(card);                                                 // the card as it is now
+//     const TManualDecision decision = ManualDecisionOf(db, &former); // the stored card
+//     db.Check(card);                                                 // the new card
 //     const TLegResult result = ResultFromCard(card, decision, IsTrialReading(db, card));
 //     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
-// TeilnSt::Gesagt stores the result code that people have set for the runner. Only "N Ang" (not
-// started) is stored in the result instead, until the runner gets a finish, his card shows a run,
-// or somebody sets "OK". Then the code in Gesagt counts again.
+// TeilnSt::Gesagt stores the result code that people have set for the runner. "N Ang" (not started)
+// leaves it unchanged, and is stored only in the result. If the runner then gets a finish, his card
+// shows a run, or somebody sets "OK", the code in Gesagt counts again.
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -17,19 +17,19 @@
 struct TRaceTeam;
 
 struct TManualDecision {
-    std::optional<int> Ziel;  // typed or taken at the finish, not punched
-    std::optional<int> NCKen; // the result code set by people
+    std::optional<int> Ziel; // typed or taken at the finish, not punched
+    std::optional<int> NCKen;
 };
 
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
 void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // Returns the finish and the result code that people have set for the current runner. `card` is the
-// runner's card, checked with the stored result, or null if the runner has no card.
+// runner's stored card, or null if there is none.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
-// Returns the result code that people have set, or else the card's. If finish punches count and no
-// finish was set, adds the card's finish. If wasOnlyTried is set, the card was read before the run,
-// and gives "OK" without a finish. Call Check() for the card first.
+// Returns the result code that people have set, or else the card's. If finish punches count and
+// people have set no finish, adds the card's. If `wasOnlyTried`, the card shows no run, and gives
+// "OK" without a finish. Call Check() for the card first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 
@@ -42,28 +42,27 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
 TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                      TLegResult change);
 
-// Returns whether the card was only tried out at the reader:
+// Returns whether the card was only tried out at the reader, not read after a run:
 //
 // - if it was read before the start of the runner or, if that isn't known, of his class;
-// - if it has less than half of the course, and the runner still waits for his teammate or has
-//   started less than 15 minutes ago.
+// - if more than half of the controls are missing, and the runner still waits for his handover or
+//   has started less than 15 minutes ago;
+// - if it was read in a rehearsal before the day of the race, and that day has come.
 //
-// A card that was read on a day before the race counts as a run until the race begins. Returns
-// false for the reserve class. Locate the runner and call db.Check(card) first.
+// Returns false for the reserve class. Locate the runner and call db.Check(card) first.
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
 // What IsTrialReading() must know about a runner's start.
 struct TStartState {
     int Leg = 1;
-    int KatStart = Zeit::Keine;     // of his class
+    int KatStart = Zeit::Keine;
     bool IsPredecessorBack = false; // the leg before has ended, but gives him no start time
 };
 TStartState StartStateOf(const TRaceTeam& team, int leg);
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner);
 
-int FirstStart(const TQVWKDaten& wk); // of all classes
-// Returns whether the card was read before the first start of all classes.
+int FirstStart(const TQVWKDaten& wk); // the earliest of all classes
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// Returns whether the card has less than half of the course or, if the course is unknown, less than
-// three punches.
+// Returns whether more than half of the course's controls are missing on the card. If the course is
+// unknown, returns whether it has less than three punches.
 bool HasTooFewPunchesForRun(const TChipSatz& card);

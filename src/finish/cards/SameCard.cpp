@@ -34,8 +34,7 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// Returns whether both readings show the same run. Returns false if `read` has later control
-// punches: then the runner has begun another run without clearing the card.
+// If `read` has later control punches, the runner has begun another run without clearing the card.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);
@@ -59,8 +58,7 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
-// Returns whether `read` continues the unfinished run `stored`. If earlier controls were punched
-// again, it is a new run with an uncleared card.
+// If earlier controls were punched again, `read` is a new run with an uncleared card.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr ||
@@ -77,8 +75,7 @@ bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     });
 }
 
-// Returns whether `read` is the stored run with a few more punches. If the finish differs or many
-// controls were added, the card was used for another run without clearing it.
+// If the finish differs or many controls were added, `read` is another run with an uncleared card.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =

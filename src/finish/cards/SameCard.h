@@ -3,8 +3,8 @@
 
 #include "chips/card/ChipSatz.h"
 
-// Returns whether both are the same card after the same run. The runner may have punched the finish
-// since, and the stored card may have been corrected or merged.
+// Returns whether both are readings of the same card after the same run. After the first one, the
+// runner may have punched the finish, and people may have corrected or merged the stored card.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
 
 bool IsEmptyCard(const TChipSatz& card);
@@ -26,6 +26,6 @@ int LastPunchTime(const TChipSatz& card);
 // Returns the date and time of each punch, as far as the card has them.
 std::vector<QDateTime> PunchMomentsOf(const TChipSatz& card);
 
-// Returns whether a runner may have carried both cards together: neither begins after the finish of
-// the other.
+// Returns whether a runner may have carried both cards at the same time: neither card's first punch
+// is after the finish on the other.
 bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Checks the card against this runner's course, but with the card's own start and finish.
+// Checks the card against the course of the runner `idNr`, but keeps the card's start and finish.
 TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
     const int start = card.Start, ziel = card.Ziel;
     db.LocateOrThrow(idNr);
@@ -28,8 +28,8 @@ std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) 
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegsOfTeam(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    // Leaves out legs with extra runners: they start together, and the leg's record belongs to the
-    // best runner.
+    // Leaves out legs with extra runners: several people run them at the same time, and the leg's
+    // record belongs to the best one.
     const auto isSingle = [&](int leg) {
         return leg <= MaxLegs && !db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean();
     };
