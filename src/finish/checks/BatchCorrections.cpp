@@ -17,7 +17,7 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
     transaction.Commit();
 }
 
-// Also stores the result in the runner's second record, if any.
+// An extra runner who counts for his team has a second record, which is updated too.
 TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
@@ -30,7 +30,7 @@ TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result)
 // --- Cards ---
 
 bool CreditControl(TChipSatz& card, int codeNr) {
-    // An empty card contains no run, and crediting a control mustn't make it one.
+    // An empty card shows no run. Crediting a control mustn't make it look like one.
     if (card.Stempel.empty()) return false;
     const auto isMissing = [&] {
         const TTeilnStempelList missing = card.GetMissingPosten();
@@ -93,13 +93,13 @@ std::vector<int> SetNotStartedAndListSkipped(TCardTables& db, std::span<const in
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
-        // Also accepts "OK": another correction may already have removed "N Ang".
+        // The result code may also be "OK" if another correction has already removed "N Ang".
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
-    // Corrects extra runners last: one of them may then count for the team, which changes the leg's
-    // record.
+    // Corrects extra runners last: one of them may then take over the leg's record, whose former
+    // runner must have been corrected by then.
     std::vector<int> sortedIdNrs(idNrs.begin(), idNrs.end());
     std::ranges::stable_partition(sortedIdNrs, [&](int idNr) {
         return !db.Locate(idNr) || !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();

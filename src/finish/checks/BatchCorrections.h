@@ -12,8 +12,7 @@
 
 #include <span>
 
-// Number of runners corrected in one transaction. It is small, since other PCs can't save during a
-// transaction.
+// Number of runners corrected in one transaction. Other PCs can't save during a transaction.
 constexpr std::size_t CorrectionBatchSize = 25;
 
 // --- Cards. They must have been checked against their course ---

@@ -49,15 +49,14 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// Returns whether the leg has a chasing start. Before it, no runner starts, even if his teammate is
-// back.
+// Before a chasing start, no runner of the leg starts, even if his teammate is back.
 static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns the runner's own time in the chasing start if it is calculated, otherwise the leg's mass
-// start or chasing start. A stored start before RestartZ doesn't count, since it comes from a
-// handover.
+// Returns when the runner starts in the leg's mass start or chasing start. In a chasing start, this
+// is his own time if it is calculated already. A stored start before RestartZ doesn't count, since
+// it comes from a handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -72,7 +71,7 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
 }
 
 // Returns whether the card shows the next runner's run, and not that of the teammate who started at
-// teammateStart. That teammate would have punched the first control soon after his start.
+// teammateStart. The teammate would have punched the first control soon after his start.
 static bool IsRunOfNextRunner(const TChipSatz& card, int teammateStart) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -104,8 +103,7 @@ bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     return isRun;
 }
 
-// Returns whether the runner's card was read after a run. Reads the punches only if the card may
-// have been tried out before.
+// Reads the punches only if the card may have been tried out before the run.
 bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
@@ -128,8 +126,8 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// Collects the runners who may have carried a card of unknown owner: their course matches its
-// punches, and no card of their own was read after the run.
+// Collects the runners whose course matches the card's punches, and whose own card wasn't read
+// after a run.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -146,8 +144,9 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start, or Zeit::Keine if it isn't a real handover: if the previous runner has
-// tried out his card before his own start, this time was stored as his finish.
+// Returns the runner's stored start, or Zeit::Keine if it isn't a real handover: if the previous
+// runner tried out his card before he started, this time was stored as his finish, and so as the
+// next runner's start.
 int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -158,8 +157,8 @@ int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns the runner's start, or Zeit::Keine if the start is doubtful: the previous runner may have
-// got this finish when he only tried out his card.
+// Returns the runner's start, or Zeit::Keine if it is a doubtful handover: the previous runner may
+// only have tried out his card at this time.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsOnRestartLeg(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
@@ -181,9 +180,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Returns the runner's latest possible start. If his start isn't known for sure, this is when the
-// first runner of the previous leg came back. If that whole leg dropped out, it is the mass start
-// or, if there is none, when the last of its runners dropped out.
+// Returns the runner's latest possible start. If his start isn't sure, this is when the first
+// runner of the previous leg came back. If all runners of that leg dropped out, it is the mass
+// start or, without one, the time when the last of them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -202,7 +201,6 @@ int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
 }
 
-// Returns the previous runner if he may still be out, otherwise null.
 const TZielLaeufer* TFinishCheck::FindUnseenPredecessor(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
@@ -237,8 +235,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// Returns whether the runner has surely finished. A finish time isn't enough: it may come from
-// trying out the card, or be a guess from when he passed the finish during his run.
+// A finish time isn't enough: it may come from trying out the card, or the program may have guessed
+// it when the runner passed the finish in the middle of his run.
 bool TFinishCheck::HasSurelyFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
@@ -265,15 +263,14 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        // Clocks may be wrong, so a punch counts as at most MaxSameRunGap after the finish.
+        // A station's clock may be wrong: limits the punch to MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
         LegFinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Returns whether the runner's rank is doubtful, since he and a close rival may have changed places
-// before punching.
+// Returns whether the runner and a close rival may have changed places before punching.
 bool TFinishCheck::MayBeSwappedWithRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
@@ -336,9 +333,9 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     return HandoverStartOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
 }
 
-// Returns whether the runner may have started although no handover is known: a teammate who came
-// back without a time has handed over too. If all previous runners dropped out, the runner starts
-// in the mass start or, without one, at once.
+// Returns whether the runner may have started although no handover time is known. A teammate who
+// came back without a time has handed over too. If all previous runners dropped out, the runner
+// starts in the mass start or, without one, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsOnRestartLeg(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
@@ -382,8 +379,7 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
         if (!hasStart) return TFinishIssue::NoStartTime;
-        // After a readout with a mispunch and no finish, the runner may have gone out again for the
-        // missing controls.
+        // A runner with a mispunch and no finish may have gone out again for the missing controls.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;
@@ -395,8 +391,7 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
 
     const std::optional<TSighting> seen = FindLastSighting(laeufer);
     if (ncKen == Wertung::NichtAngetreten) {
-        // A runner who was seen at a control has started, even if people have entered that he
-        // hasn't.
+        // A runner who was seen at a control has started, even if people have entered "N Ang".
         const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
         return hasRun ? TFinishIssue::Missing : TFinishIssue::None;
     }

@@ -40,8 +40,8 @@ public:
     static bool TakesPart(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissingByKat() const; // by KatNr, without the reserve class
-    // Returns the cards that were read since the first start, but belong to no entered runner. They
-    // are stored in the reserve class. The runners who carried them are back.
+    // Returns the cards that were read since the first start, but belong to no entered runner. The
+    // runners who carried them are back.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
     // --- The evidence ---
@@ -49,17 +49,15 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns the finish punch without a measured time if it surely belongs to this run. Otherwise
-    // returns the runner's latest punch at a control, the start or the check, preferably a sure
-    // one.
+    // Returns FindUntimedZielStempel() if this punch surely belongs to the run. Otherwise returns
+    // the runner's latest punch at a control, the start or the check, preferably a sure one.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
-    // Returns whether the runner's start is still ahead during the race: by the clock, or because a
-    // teammate before him is still out.
+    // Returns whether the race is on and the runner hasn't started yet: his start time is still to
+    // come, or a teammate before him is still out.
     bool IsStartAhead(const TZielLaeufer& laeufer) const;
-    // Returns the runner's start: the handover, the mass start or, in a chasing start, a calculated
-    // time.
+    // Returns the time of the handover, of the mass start, or of the runner's chasing start.
     int StartOf(const TZielLaeufer& laeufer) const;
     int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
 
@@ -83,7 +81,7 @@ private:
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
-    // Returns the finishes between these times in the runner's class and leg, including his own.
+    // Returns the finishes in the runner's class and leg, including his own.
     auto LegFinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool MayBeSwappedWithRival(const TZielLaeufer& laeufer) const;
@@ -108,5 +106,4 @@ private:
 enum class TXtraVerdict { NotFinished, NotClassified, NotFastest, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);
-// Returns whether a leg with extra runners has the right result for the team.
 TXtraVerdict XtraLegVerdict(const TZielStaffel& staffel, int leg);
