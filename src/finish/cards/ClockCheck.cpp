@@ -46,7 +46,7 @@ static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, cons
 }
 
 // The PC's clock is probably wrong if a card seems to be read before its last control, or about an
-// hour after it, as with wrong summer time. If it was read even later, the clock can't be judged.
+// hour after it, which is rare. If it was read even later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = TimeFromLastPostenToReading(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
