@@ -1,4 +1,3 @@
-// The list "Meldungen nach Kategorien".
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"

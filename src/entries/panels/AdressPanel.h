@@ -7,7 +7,7 @@ class TTableCursor;
 
 class TAdressPanel : public TDetailPanel {
 public:
-    // adressDB is the window's own dataset. The panel changes its current record and refreshes it.
+    // The panel changes adressDB's current record, and refreshes the table.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
     // Stores the address in adressDB's transaction. storeAndCommit must write the runner and
@@ -15,10 +15,10 @@ public:
     // runner's name has changed.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& storeAndCommit);
 
-    // Replaces the address of the runner being edited by the current address of `source`, or by an
-    // empty address if `source` is nullptr. Works while the panel is hidden too.
+    // Replaces the edited runner's address by the current address of `source`, or by an empty one
+    // if `source` is nullptr. Also works while the panel is hidden.
     void ReplaceAdresse(const TDataSet* source);
-    // Call this if another runner is entered in a runner's place. Shows the new runner's own
+    // Call this if the user has typed another runner over the former one. Shows the new runner's
     // address, by field, except in fields that the user has changed.
     void ReplaceForNewRunner(const std::map<QString, QString>& newRunnersAddress = {});
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins

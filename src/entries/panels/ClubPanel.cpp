@@ -136,7 +136,7 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// Returns whether the record was given another club while the panel showed a new club or none.
+// Returns whether the user has chosen a club in the grid while the panel showed a new club or none.
 bool TClubPanel::WasClubChosenMeanwhile(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
@@ -151,8 +151,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (WasClubChosenMeanwhile(Details().ClubNr)) return Show(Record());
-    // Another PC may have used the proposed number. So if the user has kept it, a number is
-    // proposed again.
+    // If the user has kept the proposed number, proposes one again: another PC may have used it.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();

@@ -9,20 +9,19 @@ struct TClubDetails;
 
 class TClubPanel : public TDetailPanel {
 public:
-    // Both datasets are the window's own. The panel changes their current records and refreshes
-    // them.
+    // The panel changes the current records of both tables, and refreshes them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Checks the input. Also writes the number of a new club into the record, unless another club
-    // was chosen for the record meanwhile.
+    // Also writes a new club's number into the grid's record, unless the user has chosen another
+    // club there.
     void Check() override;
     void Save(); // shows a message and aborts if it fails
     // Stores the club in the transaction of clubDB and adressDB. storeAndCommit must write the
     // record and commit. If it throws, record and panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& storeAndCommit);
-    // Begins a new club, with the next free number, for the current record. The panel must be
-    // visible.
+    // Begins a new club, with the next free number, for the team or runner in the grid. The panel
+    // must be visible.
     void BeginNewClub(const QString& name = {});
 
     TZNButton* btn_NeuerClub; // the window handles and enables both buttons

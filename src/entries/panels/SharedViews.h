@@ -10,13 +10,12 @@ void SetUpKatTypListe(TZNGridView& view);
 
 // --- Views ---
 
-// Adds another level to the window's grid, with the options of the first one. Call AttachView() for
-// it.
+// Adds a view with its own tab to the window's grid, with the options of the first view. Call
+// AttachView() for it.
 TZNGridView* AddWorkView(TBaseWorkForm& form, const char* name, const char* level,
                          const QString& caption);
 // Shows the text of an address in a column that contains its number.
 void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName);
-// Adds the first columns of a view of clubs: number, name and origin.
 void AddClubNameColumns(TZNGridView& view);
 // Adds the columns of a club's three addresses, and of its extra fields.
 void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
@@ -30,5 +29,4 @@ void GroupByChoice(TZNGridView& view, const TZNCombobox& choice);
 TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name);
 void SetClubAndKatSortMode(TZNGridView& view, bool byDisplay);
 
-// Adds the checkbox for opening large archives quickly.
 TZNCheckbox* AddArchivQuickLoadBox(TZNGroupbox* group);

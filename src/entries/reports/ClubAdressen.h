@@ -16,7 +16,7 @@ struct TClubTables {
 inline QString GetNativeAdressTypText(int typ) { // German, not translated
     return "Club_Address" + QString::number(typ);
 }
-// Returns the address type's name as the user has set it, translated.
+// Returns the name that the user has given to the address type, or else "Adresse 1".
 inline QString GetAdressTypText(int typ) {
     return MLText(GetNativeAdressTypText(typ));
 }

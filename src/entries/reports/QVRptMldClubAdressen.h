@@ -1,4 +1,4 @@
-// The list "Adressen Vereine": the addresses of all clubs, one for each line.
+// The list "Adressen Vereine", with a line for each address of a club.
 #pragma once
 
 #include "entries/reports/ClubAdressen.h"
@@ -22,14 +22,13 @@ protected:
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
-    // An address with its club, and its type there. ClubNr is Null if the address isn't in the
+    // An address of a club, and its type (1 to 3). ClubNr is Null if the address isn't in the
     // selection.
     struct TClubAdresse {
         int IdNr = 0;
         QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    // Makes the address and its club the current records.
     bool LocateAdresseAndClub(const TClubAdresse& adresse);
     void DefineAuswahl();
 

@@ -18,13 +18,13 @@ bool AreTextsChanged(const TFeldTexte& texts);
 // Stores the texts in the address with this number, or in a new one if it is Null or was deleted by
 // another PC. Returns the address number. If no text is left, deletes the address and returns Null.
 QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
-// Call it while the runner is being edited. If his name was changed, renames his address too,
-// unless the address already has another name.
+// Call this while the runner is being edited. If his name has changed, changes the name in his
+// address too, unless it differed before.
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
 // Deletes the current runner or club of `seen`, and then its addresses. Throws
-// KARTEI_KEYORRECDELETED if another PC has changed the record since.
+// KARTEI_KEYORRECDELETED if another PC has changed the record since `seen` was read.
 void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen);
 
 // --- Clubs ---
@@ -43,5 +43,5 @@ void SaveAndLinkAdressen(TDataSet& clubDB, TTableCursor& adressDB,
 
 // --- Class types ---
 
-// Creates a new class type if idNr is Null. Returns the number of the type.
+// Creates a new class type if idNr is Null. Returns its number.
 QVariant SaveKatTyp(TTableCursor& katTypDB, const QVariant& idNr, const QString& name);

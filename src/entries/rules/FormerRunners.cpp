@@ -74,7 +74,7 @@ std::optional<TPersonalData> TFormerRunners::RememberFormerAndFindNew(const TKar
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
     if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
-    // If the place had no name, its data were entered for the new runner. So the place keeps them
-    // if nothing else is known about him.
+    // If the record had no name before, its other data were entered for the new runner. They stay
+    // unless newData replaces them.
     return newData || former.HasNoName() ? newData : TPersonalData();
 }

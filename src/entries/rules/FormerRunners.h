@@ -20,12 +20,12 @@ bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub = false);
 
 class TFormerRunners {
 public:
-    // Finds the data of the runner whose name was typed. Searches the other runners of his club and
-    // the names that were overwritten.
+    // Finds the data of the runner whose name was typed, among the other runners of his club and
+    // the runners whose names were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call this before a runner is stored under another name, while teilnStDB is editing his
-    // record. Returns the new person's data, which may be empty, or std::nullopt if the person is
-    // the same.
+    // record. Returns the new person's data, which may be empty, or std::nullopt if the record
+    // keeps its data.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 
