@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who has the card and may not share it. Teammates may share a card, unless
-// their legs are successive and the card was just read: then the other runner has probably inserted
-// his own card again.
+// Returns another runner who has the card and may not share it. Teammates on different legs may
+// share a card. But if their legs are successive and the card was just read, its holder has
+// probably inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                                  int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -53,9 +53,9 @@ std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, 
     return {};
 }
 
-// Returns whether the runner's card contains a run, not only a trial reading. Half of the expected
-// punches are enough, since a teammate may have run on another forking. In the reserve class, which
-// has no courses, each reading counts as a run unless it was before the race.
+// Returns whether the card that was read for the runner contains a run. Half of the expected
+// punches are enough: a teammate may have run with this card on another forking. In the reserve
+// class, which has no courses, each card counts that wasn't read before the race.
 bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LocateAndLoadCard(runner);
@@ -69,9 +69,8 @@ bool HasRunOnCard(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// If another runner has a run with this card, returns a translated text which says that the run
-// stays with that runner. Otherwise returns an empty text. Ignores teammates on earlier legs, who
-// have handed on the card.
+// Returns a text which says that another runner's run with this card stays with that runner, or an
+// empty text. Ignores teammates on earlier legs, who have handed on the card.
 QString OtherRunWithChipWarning(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                                 int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -108,9 +107,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Call this if the user has typed the name of a runner who is entered in another record. Unless
-// this record has got a card, asks whether the runner's card moves here. If so, both records have
-// the card until another name is typed in the former one.
+// If the user has typed the name of a runner who has a card in another record, asks whether to
+// enter this card here too. Doesn't ask if the edited record's card was just changed or has been
+// read. The other record keeps the card until it gets another name.
 bool TakeOverChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                              const TKarteiTable& chipDB,
                              const std::optional<TPersonalData>& personalData) {

@@ -1,6 +1,6 @@
 // Checks a changed runner before he is saved, and asks the user where necessary. The table's
-// current record is the runner being edited. He is compared with the stored data of all others,
-// including the changes of other PCs.
+// current record is the runner being edited. All others are read as stored, with the changes of
+// other PCs.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -16,7 +16,7 @@ struct TLaeuferSpalten {
 // What the card reader has entered in the runner's record.
 struct TChipReading {
     int LetzteChipNr = 0; // the last card that was read
-    QVariant OrgChipNr;   // the runner's number before that; Null if he had none
+    QVariant OrgChipNr;   // the runner's number that this card replaces, or Null
 };
 
 // What happens to the record of the runner's read card.
@@ -31,15 +31,15 @@ QString RunnerAndTeamText(const TKarteiTable& runners);
 // Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks errors, asks the user and may abort, but stores nothing. Pass the result to
-// ApplyChipRecordAction(). If the user has typed the name of another runner, pass that runner's
-// data as personalData.
+// ApplyChipRecordAction(). personalData belongs to the runner whose name the user has typed, if he
+// is known.
 TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                          const TKarteiTable& chipDB,
                                          const TLaeuferSpalten& spalten = {},
                                          const TChipReading& lesung = {},
                                          const std::optional<TPersonalData>& personalData = {});
-// If the archive has the runner's card as a rented one, asks whether it is rented in the
-// competition too.
+// If the runner's card is a rented one in the archive, asks whether it is rented in the competition
+// too.
 void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                             const std::function<bool(int chipNr)>& isLeihchip);
 void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,

@@ -16,7 +16,7 @@
 
 namespace {
 
-// A cursor on a table's stored records, with the latest changes of other PCs.
+// A cursor that also reads the latest changes of other PCs.
 class TStoredTable : public TTableCursor {
 public:
     explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }
@@ -103,8 +103,7 @@ void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     }
 }
 
-// Returns whether the field must have a value. In a stored team it may stay empty, as after an
-// import.
+// A field that is empty in a stored team, as after an import, may stay empty.
 static bool IsValueRequired(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }

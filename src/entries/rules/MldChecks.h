@@ -1,10 +1,10 @@
-// The checks before teams, classes and clubs are saved or deleted. They check the table's current
-// record. Other records are read as all PCs have stored them.
+// Checks the current team, class or club of a table before it is saved or deleted. Other records
+// are read with the latest changes of other PCs.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzChipTeam) has a club and class of its own, and the start number of the
-// team whose cards it holds. Users can't change a team for additional cards, delete the team whose
-// cards it holds, or change their start number.
+// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the start number
+// of the team whose cards it holds. Users can't change a team for additional cards, nor delete the
+// other team or change its start number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -14,21 +14,20 @@
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns the number in the field before the edit, or -1 if the record is new or the field was
-// empty.
+// Returns the field's number before the edit, or -1 if the record is new or the field was empty.
 int FormerNr(const TDataSet& table, const QString& field);
 
 // --- Teams ---
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team for additional cards, and to the start number of the team whose cards
-// it holds.
+// Rejects changes to a team for additional cards, and a new start number for a team that has such
+// cards.
 void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks the team's fields, except those that have their own function here. Set checksStartNr if
-// start numbers are visible, and isClubNeu if a new club is stored together with the team.
+// Checks the team's fields that have no function of their own here. Set checksStartNr if start
+// numbers are visible, and isClubNeu if a new club is stored together with the team.
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
                                  const TKarteiTable& katDB, const TKarteiTable& clubDB,
                                  bool checksStartNr, bool isClubNeu);
@@ -42,11 +41,11 @@ void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const T
 // Asks for confirmation if a team gets another club although it has runners or payments
 // (`teamData`): usually the user has changed the wrong row.
 void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
-// Asks for confirmation if another team of the class has the same name, since results couldn't tell
-// them apart.
+// Asks for confirmation if another team of the class has the same name, since results would show
+// both alike.
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// Asks for confirmation if a team with forkings gets another start number, since its maps have the
-// former one.
+// Asks for confirmation if a team with forkings gets another start number than its printed maps
+// have.
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
@@ -57,13 +56,12 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
 void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
-// Call this before saving a class. If its number of legs or its legs with extra runners have
-// changed, asks whether to add and delete runners in its teams. Returns false if no team has to be
-// adjusted, and aborts if the user refuses.
+// If the class gets more or fewer legs or extra runners, asks whether to add and delete runners in
+// its teams, and aborts if the user refuses. Returns false if no team has to be adjusted.
 bool ConfirmAdjustingTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                            const TUrWKDaten& wk);
-// If the class gets other fees, asks whether its teams have to pay them too, and returns their new
-// fees. Teams that have paid keep theirs.
+// If the class gets other fees, asks whether its teams have to pay them too, and returns the teams'
+// new fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,
                                           const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
@@ -72,6 +70,6 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
-// These two functions also check clubs of the archive, which needs no club for vacant places.
+// These two functions also check clubs of the archive.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

@@ -1,4 +1,3 @@
-// Entry fees of teams.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -37,8 +36,8 @@ struct TKatStartgelder {
     TZuschlag Zuschlag;
     bool operator==(const TKatStartgelder&) const = default;
 
-    // Includes the surcharge, rounded to whole cents (half a cent to the even one). A reduction may
-    // make it negative.
+    // Returns the fee in whole cents (half a cent is rounded to the even one). It may be negative,
+    // since organisers can enter a negative surcharge.
     double FeeFor(TStartgeldKind art) const;
     // Returns std::nullopt if the fee isn't a regular one of the class. If the fee is the same with
     // and without the surcharge, prefersZuschlag decides.

@@ -8,10 +8,9 @@
 //   nobody has chosen a variant there.
 // - Checks the cards of moved teams with their new courses. Their starts stay, since the class may
 //   have been a typing error.
-// - If a class had exactly the planned number of vacant places, changes the plan to their new
-//   number, since the drawn start numbers still fit.
-// - If a class has lost its last team, plans no vacant places, since the next draw would create
-//   them.
+// - If a class had as many vacant places as planned, plans as many as it has now. Otherwise its
+//   start list would count as outdated.
+// - If a class has lost its last team, plans no vacant places: the next draw would create them.
 //
 // Cards and plans are updated after the commit. A failure isn't reported, since the change itself
 // is stored.
@@ -26,7 +25,7 @@ public:
     explicit TTeamFollowUp(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
     // Call this after all teams were deleted, and before others are added. Keeps the planned
-    // numbers of vacant places, so that the next draw creates these places again.
+    // numbers of vacant places for the next draw.
     void KeepPlannedVakantCounts();
     void Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const;
 

@@ -26,8 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// Exchanges the read cards of two runners, and checks them again: a card that seemed to be only
-// tried out before the run may show a run on the other leg.
+// Exchanges the read cards of two runners, and evaluates them again: a card that counted as a test
+// before the run may count as a run on the other leg.
 void SwapAndRecheckCards(TStaffelTables& staffeln, int team,
                          const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
@@ -83,9 +83,8 @@ QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLe
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = FilterTeamAndReadKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Returns whether somebody has run in this place of the team, even if the place has no name.
-    // The leg's result in the team's record always belongs to the leg's own runner, not to an extra
-    // one.
+    // Returns whether the place has a result, even without a name. The leg's result always belongs
+    // to the leg's own runner, not to an extra one.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
@@ -131,7 +130,6 @@ bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
                                : "Teilnehmer wirklich loeschen?");
 }
 
-// The extra runners behind the deleted one move up: they keep their records, but get other LNrs.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
@@ -168,8 +166,8 @@ bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Returns whether the runner's card was read after a run. If it was only tried out before the
-    // run, the leg has no result.
+    // Returns whether the card was read after a run. If it was only tested before the run, the leg
+    // has no result.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };
@@ -199,7 +197,6 @@ void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSe
     }
 }
 
-// Returns the sex of the runners by leg, as the class defines it.
 static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& team) {
     std::map<int, QVariant> sexes;
     for (TRecordReader runner(runners); runner.Next();) {

@@ -19,22 +19,21 @@ int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
 // gets none, and MoveToPlaceWithMapIfNeeded() finds one later.
 void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
-// Call it after a name was entered in a free place. If the place has no map, moves the runner to a
-// free place of his leg that has one. Returns a message for the user, if any. Afterwards `runners`
-// shows only his team. Set hasLegResult if the leg has a result.
+// Call this after a name was entered in an empty place of a team. If no map was printed for this
+// place, moves the runner to an empty place of the leg that has a map. Returns a message for the
+// user, if any. Set hasLegResult if the team has a result on the leg. Leaves `runners` filtered by
+// the team.
 QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult);
 
-// Returns whether the user agrees to delete the runner and the card that was read for him, if any.
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Deletes the extra runner. Those behind him move up. If the leg has no other extra runner, an
-// empty place stays.
+// Deletes the extra runner. Those behind him move up. If he was the leg's only one, an empty place
+// stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
-// Exchanges the runner and the one on leg lNr. Courses and read cards stay with the leg, but a
-// trial reading moves with its runner. If one of them has run already, the card numbers stay too,
-// and the function returns false.
+// Exchanges the runner with the one on leg lNr, but not their courses. If neither has run yet, also
+// exchanges their cards, even if these were read in a test. Otherwise returns false.
 bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
@@ -42,5 +41,6 @@ bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr);
 // Rejects a team that has a result. Makes its class katDB's current record.
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
 // Makes staffeln.Teiln's current team a vacant place. Its class must be katDB's current record.
-// Number, name and forkings stay, since the maps are printed, but the runners' starts are deleted.
+// Number, name and forkings stay, since the maps are printed. The runners and their start times are
+// deleted.
 void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB);

@@ -66,8 +66,8 @@ void TQVMldTeilnehmerForm::LinkOrForgetArchiv() {
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
 
-// Opens the archive and shows its runners. With testSize, first proposes the loading mode that fits
-// the archive's size, since the wrong mode takes long.
+// With testSize, first proposes the loading mode that fits the archive's size, since the wrong mode
+// takes long.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     if (!Archiv->HasArchiv()) return;
     const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
@@ -150,8 +150,8 @@ void TQVMldTeilnehmerForm::FillLaeuferFromArchiv() {
     Archiv->tvArchiv->setFocus();
 }
 
-// Returns the leg on which the archive's current runner is already entered in the focused team, or
-// an empty text. Ignores the focused place, so that pressing Enter twice asks nothing.
+// Returns another leg of the focused team on which the archive's current runner is already entered,
+// or an empty text.
 QString TQVMldTeilnehmerForm::OtherLegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());

@@ -141,7 +141,7 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
 }
 
 // Returns whether reading a card now would interrupt the user's typing. Choosing a runner isn't
-// typing, and neither is waiting in the column of the card number after typing a name.
+// typing, nor is waiting in the card column after typing a name.
 bool TQVMldTeilnehmerForm::WouldCardInterruptTyping() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
@@ -160,9 +160,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // Ignores a Daze card that is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
-    // Only beeps while a question is open or the user is typing: the rest of the typed text would
-    // get into the next runner's fields. The card reader gives no signal then, so people insert the
-    // card again.
+    // Only beeps if the user is typing or a question is open: the rest of the typed text would get
+    // into the next runner's fields. The card reader gives no signal, so people insert the card
+    // again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (WouldCardInterruptTyping() || isChipBusy_ || PostPressed ||
         QApplication::activeModalWidget() || !PrepareToFillLaeufer()) {
@@ -175,9 +175,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // Users type the next runner's name after a card was read. If the focus is on another column
-    // now, typing is blocked until the user chooses a cell: he may still be typing for the former
-    // text field.
+    // The card may have moved the focus out of a text field in which the user is still typing. Then
+    // blocks typing until he chooses a cell, except in the name column: users type the next
+    // runner's name after a card.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->SetTypingBlocked();
 }
@@ -195,7 +195,6 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
             this, FormCaption,
             "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
     }
-    // If the runner already had this card, it replaces no other one.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     ChipReading.OrgChipNr = former == ChipReading.LetzteChipNr ? QVariant() : former;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
@@ -210,8 +209,7 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     WriteHint(hint); // the focus is on the next runner already
 }
 
-// Focuses the runner who gets the next card: the next one in the grid, or else the first one of the
-// next team.
+// The next card belongs to the next runner in the grid, or else to the first one of the next team.
 void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
@@ -253,8 +251,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // If the card column has the focus, the search begins with the next runner. Otherwise it begins
-    // with the focused runner, since Enter may have just moved the focus to his name.
+    // Searches for the next runner without a card. Includes the focused runner unless the card
+    // column has the focus: Enter may have just moved the focus to his name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;
@@ -288,13 +286,14 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
          ++row) {
         if (goTo(tvWorkGridDB->RecordAt(row))) return true;
     }
-    // Teams in collapsed groups have no row, so this searches all teams.
+    // Also searches teams in collapsed groups, which have no row.
     return fromStart && std::ranges::any_of(teams, [&](int idNr) {
                return goTo(tvWorkGridDB->FindRecord(Teiln::IdNr, idNr));
            });
 }
 
-// Skips vacant places when it searches for runners without a card.
+// Returns whether a search for chipNr includes the team. Null searches for runners without a card,
+// and then vacant places are left out.
 bool TQVMldTeilnehmerForm::MustSearchTeam(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }
@@ -302,7 +301,7 @@ bool TQVMldTeilnehmerForm::MustSearchTeam(TGridRecord team, const QVariant& chip
 bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
     if (BottomPanel->isHidden() || !MustSearchTeam(tvWorkGridDB->FocusedRecord(), chipNr))
         return false;
-    // Begins at row 0 if no row is focused, since the team's runners were deleted.
+    // firstRow is -1 if no runner is focused.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {
         const QVariant runnerChipNr = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
         if (runnerChipNr.isNull() != chipNr.isNull() || runnerChipNr.toInt() != chipNr.toInt())

@@ -94,7 +94,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     };
     mpTeiln->Items->addWidget(fld_ChipSuchen, 0, Qt::AlignVCenter);
 
-    // Places these menu items beside those that optimise and reset the layout.
+    // Adds two predefined layouts to the menu that optimises and resets the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
     for (const bool isNachmeldung : {true, false}) {
         auto* item = Named(isNachmeldung ? "miLayoutNachmeldungen" : "miLayoutVoranmeldungen",
@@ -115,7 +115,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
-    // Stores these settings only for this PC and competition.
+    // Settings bound with `wk` apply only to this PC and competition.
     const QString wk = AktWK() ? AktWK()->WKIdentity() : QString();
     FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
@@ -125,7 +125,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
     FormSettings.Bind(fld_MldUseStgAdd, "UseSurCharge", false, wk);
     for (TZNCheckbox* box : {fld_SetArchivGemietet, fld_MldSetBezahlt, fld_MldUseStgAdd}) {
-        // Stores the settings at once, so that they still apply after a crash.
+        // Stores the settings at once, in case of a crash.
         box->OnClick = [this] {
             RunQuietly(this, [this] { FormSettings.Write(FormIniDateiName); });
         };
@@ -165,7 +165,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     FormSettings.Bind(fld_UseArchivClubNr, &cfg.UseArchivClubNr);
     fld_SortModeArchiv = AddSortModeCombo(gb_Archiv, "fld_SortModeArchiv");
 
-    // A click on a setting leaves the focus where it is, so that the user can go on typing.
+    // A click on a setting doesn't take the focus, so that the user can go on typing.
     spWorkLeft->setFocusPolicy(Qt::NoFocus);
     for (auto* tick : tbWorkLeft->findChildren<QCheckBox*>()) tick->setFocusPolicy(Qt::TabFocus);
 }
@@ -239,7 +239,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
-        // Updates start number and fee, which may be outdated if the empty row was open for long.
+        // Start number and fee may be outdated if the empty row was open for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
         UpdateStartgeld();
@@ -247,7 +247,8 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
         if (column.FieldName() == Teiln::StartNr) edited_.IsNrProposed = false;
-        // Saves the team at once, since users often tick one team after the other.
+        // Saves the team as soon as "Bezahlt" is ticked, since users often tick one team after the
+        // other.
         const bool isTicked = column.FieldName() == Teiln::Bezahlt && WorkDB.State() == dsEdit;
         if (isTicked) PostCall(this, [this] { miPostClick(); });
         if (column.FieldName() != Teiln::KatNr || Closing) return;

@@ -1,4 +1,5 @@
-// The runners below the teams. LaeuferCheck.h has the rules.
+// The lower grid of the entry window: the runners of the focused team. LaeuferCheck.h has the
+// rules.
 #include "base/Abort.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
@@ -191,7 +192,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeilnSt() {
     });
 }
 
-// Checks the runner and his team, since nothing is stored before both are valid.
+// Checks the runner and his team: nothing is stored before both are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
     // With PostPressed, the checks also read unfinished input.
@@ -225,8 +226,7 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     TeilnStDB.Cancel();
 }
 
-// If the user has typed another runner over the former one, replaces the former runner's ids and
-// address by those of the new runner.
+// If another runner was typed over the former one, enters his own ids and address.
 void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
     const auto personalData = formerRunners_.RememberFormerAndFindNew(
         TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
@@ -236,20 +236,18 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // Replaces the former runner's address. But if the place had no name before, the address was
-    // entered for the new runner, and stays.
+    // If the record had no name before, its address was entered for the new runner, and stays.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// Stores the runner, his read card and his address in one transaction. Also updates the second
-// record of an extra runner whose result counts.
+// Stores the runner, his read card and his address in one transaction. An extra runner who counts
+// for the team has a second record, which gets the same data.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If the new runner can't be stored, restores the former runner's ids, since the user may
-    // correct the name.
+    // If storing fails, restores the former runner's ids, since the user may then correct the name.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);
@@ -294,8 +292,8 @@ void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
 }
 
 // In the last column, Enter and Tab save the runner and move to the name of the next runner. After
-// the last runner, they move to the grid of teams, where a new team can begin. In the column of the
-// card number, Enter does the same, since the columns behind it are rarely used.
+// the last runner, they move to the grid of teams, where a new team can begin. Enter does the same
+// in the card column, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

@@ -46,7 +46,7 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
         if (teamBezahlt_ != 0 && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return;
-        // Only a hint uses this amount, so a failure shows no message.
+        // Only a hint uses this amount, so a failure isn't reported.
         (void)RunUnattended(LockWait, [this] { teamBezahlt_ = ComputeTeamBezahlt(); });
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
@@ -58,8 +58,6 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
 
 // --- Saving ---
 
-// For the user, runner and team are one record. isTeilnChecked_ keeps the team from being checked
-// twice.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;
@@ -130,8 +128,8 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
     ConfirmStartNrChange(check, WorkDB, *AktWK());
 }
 
-// Stores the team and everything that depends on it, or nothing. If two PCs were proposed the same
-// start number, the second team to be saved gets another number.
+// Stores the team and everything that depends on it, or nothing. If another PC has taken the
+// proposed start number, the team gets another one.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
                  &startNr = WorkDB.FieldByName(Teiln::StartNr);
@@ -140,7 +138,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool isOtherKat = !isNew && katNr.Value() != edited_.KatNr;
     const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     const bool isMoved = isOtherKat || isVakant != (edited_.ClubNr == VakantClubNr);
-    // After a crash, a team may have no runners. Then they are created too.
+    // After a crash, a team may have no runners.
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFollowUp> folgen;
     if (isMoved) folgen.emplace(WorkDB);
@@ -231,12 +229,12 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     RefreshLists(table);
 }
 
-// Shows the team's new runners if its class has changed.
+// Rereads the team's runners if its class has changed: saving has adjusted them to the new class.
 void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
-    // Reports the new number, because users may have written down the proposed one.
+    // Users may have written down the proposed number.
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(
             this, MLText("Startnummer inzwischen vergeben"),
@@ -244,7 +242,6 @@ void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     }
 }
 
-// Refreshes the other views and lists that show this table.
 void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
     if (&changed == &KlKatDB) {
         KatDB.Refresh();
@@ -374,7 +371,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// Deletes the team and its runners in one transaction. WorkDB.Delete() deletes only the team.
+// Deletes the team with its runners. WorkDB.Delete() deletes only the team.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

@@ -8,8 +8,7 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-// Sets the team's entry fee. If the user hasn't typed a surcharge, rereads it from the settings,
-// which another PC may have changed.
+// If the user hasn't typed a surcharge, first rereads it, since another PC may have changed it.
 void TQVMldTeilnehmerForm::UpdateStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();
@@ -20,8 +19,7 @@ void TQVMldTeilnehmerForm::UpdateStartgeld() {
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
-// Adjusts the team's fee after its class has changed. A vacant place had no fee, so its team gets
-// the fee of the class.
+// A vacant place has no fee, so a team that takes it gets the fee of the class.
 void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return UpdateStartgeld();
@@ -49,8 +47,8 @@ void TQVMldTeilnehmerForm::SetFeeAndPaidForTakenPlace() {
         UpdateStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
-    // Marks the team as paid only at the first attempt to save: before a second one, the user may
-    // have removed the mark.
+    // Only the first attempt to save marks the team as paid, since the user may remove the mark
+    // before the next one.
     if (std::exchange(edited_.HasVakantPlace, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

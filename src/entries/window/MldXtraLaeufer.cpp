@@ -55,8 +55,8 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // Shows which card is now entered for the runner without a result. Only the names were
-        // exchanged, so he may be running with the other runner's card.
+        // Only the names were exchanged, so the runner without a result may still be running with
+        // his former card. Shows which card is now entered for him.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

@@ -4,8 +4,7 @@
 // the runners of the focused team. Panels open on request: on the right the team's club, beside the
 // runners the focused runner's address, and beside the classes the class type.
 //
-// The sections of the class name their source files. The rules are in entries/rules and
-// StaffelTables.h.
+// The rules are in entries/rules and StaffelTables.h.
 //
 // For the user, runner and team are one record: while one of them is being edited, the other is
 // too. Saving begins with all checks and questions. Only then everything is stored: the runner with
@@ -34,7 +33,7 @@ public:
     explicit TQVMldTeilnehmerForm(QWidget* owner);
     ~TQVMldTeilnehmerForm() override;
 
-    // The levels of WorkGrid.
+    // The tabs of WorkGrid, in their order.
     enum TView { vwTeiln, vwClub, vwKat };
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
@@ -174,8 +173,8 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team and asks the user, but stores nothing. If saving a runner has already called
-    // this, saving the team doesn't repeat the check.
+    // Checks the team and asks the user, but stores nothing. Saving a runner calls this too; saving
+    // his team then doesn't repeat it.
     void CheckAndConfirmTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsOnEmptyNewRecord() const override;
@@ -183,8 +182,8 @@ protected:
     void ConfirmKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Like RunInTransactionOrAbort(), but for a change that deletes teams or moves them to another
-    // class. Also applies TTeamFollowUp.
+    // Like RunInTransactionOrAbort(), for a change that deletes teams or moves them to another
+    // class. Also updates the data that depend on them (TTeamFollowUp).
     void RunWithFollowUpOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
     // changed the team: `seen` is the hash of the record that the user saw.
@@ -200,14 +199,14 @@ protected:
 
     // About the record that is being edited or was just saved. Reset for each record.
     struct {
-        // Values before the edit: the edited class, or the team's class and club. -1 for a new
+        // Former numbers of the edited class, or of the edited team's class and club. -1 for a new
         // record.
         int KatNr = -1, ClubNr = -1;
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
-        // Set by the first attempt to save a team that takes a vacant place. Only this attempt sets
-        // the mark "Bezahlt".
+        // Set by the first attempt to save a team that takes a vacant place. Later attempts keep
+        // the mark "Bezahlt" as the user has set it.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -216,8 +215,7 @@ protected:
     QString neuKatKurz, neuKatLang;
 
     // --- Runners: MldLaeufer.cpp ---
-    // Builds BottomPanel: menu bar, grid of runners and spAdresse. TeilnStDB becomes the window's
-    // detail table.
+    // Builds BottomPanel, and makes TeilnStDB the window's detail table.
     void BuildTeilnStControls();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
@@ -225,7 +223,6 @@ protected:
     // Shows the focused team's runners as they are stored now, unless one of them is being edited.
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
-    // Checks the runner and asks the user, but stores nothing.
     void CheckAndConfirmTeilnSt();
     // Moves the focus from the team to its runners (F8). If an empty new team has the focus,
     // discards it and moves to the runners of the team that was saved last.
@@ -239,8 +236,8 @@ protected:
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
-    // Returns whether the archive or card reader can fill in the focused runner: there is one, and
-    // no cell contains invalid input.
+    // Commits typed input before the archive or card reader fills in the focused runner. Returns
+    // false if the input is invalid or no runner is focused.
     bool PrepareToFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
@@ -276,12 +273,12 @@ protected:
     void SetFeeAndPaidForTakenPlace(); // for a team that takes a vacant place
 
     // --- What is paid: MldBezahlt.cpp ---
-    // Returns what the focused team costs as it is stored, or 0 if the team isn't marked as paid.
+    // Returns the total costs of the focused team as it is stored, or 0 if it isn't marked as paid.
     TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid when it got the focus. Edits don't change this value, since
-    // the customer pays the whole difference at the end.
+    // What the focused team had paid before the user's first edit. Stays the same over several
+    // saves, so that the last hint shows the whole amount to be paid.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
@@ -299,7 +296,6 @@ protected:
     void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
-    // Asks whether to create a club that doesn't exist.
     void BeginNewClubIfConfirmed(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
@@ -336,7 +332,7 @@ protected:
     void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
     bool IsChipNrFocused() const;
-    bool WouldCardInterruptTyping() const; // returns whether a card would interrupt the user
+    bool WouldCardInterruptTyping() const;
     void SetGelesenenChip();
     void FocusNextLaeufer();
 
