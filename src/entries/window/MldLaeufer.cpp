@@ -236,7 +236,8 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // If the record had no name before, its address was entered for the new runner, and stays.
+    // If the record had no name before, its address was entered for the new runner, and stays
+    // unless another one is known.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
@@ -247,7 +248,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If storing fails, restores the former runner's ids, since the user may then correct the name.
+    // If storing fails, restores the former runner's ids: the user may then enter his name again.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);

@@ -234,7 +234,7 @@ void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
-    // Users may have written down the proposed number.
+    // Reports the new number, since users may have written down the proposed one.
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(
             this, MLText("Startnummer inzwischen vergeben"),
