@@ -53,7 +53,7 @@ TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot) : ra
     ReadRadioPunches(wk);
 }
 
-// If a memory was read on a former day, its punches don't belong to this race.
+// A punch that was read on a former day doesn't belong to this race.
 bool TSightings::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     return IsOfRace(read) && race_.IsOfRace(weekday, timeOfDay, read);
 }
@@ -199,7 +199,8 @@ bool TSightings::HasSharedChip(const TZielLaeufer& laeufer) const {
     return HasOtherHolder(laeufer.ChipNr, laeufer);
 }
 
-// Returns whether the punch belongs to a runner who had the card earlier, or still has it.
+// Returns whether the punch belongs to another runner with the same card, who started before
+// `laeufer`.
 bool TSightings::IsOfEarlierHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
     const auto [begin, end] = holders_.equal_range(punch.ChipNr);
     return std::any_of(begin, end, [&](const TZielLaeufer* other) {

@@ -40,13 +40,13 @@ bool CanBeZielAfterStart(int ziel, int start);
 
 class TSightings {
 public:
-    // The snapshot names the runner of each card. It must outlive this object.
+    // `snapshot` must outlive this object.
     TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot);
 
     // --- Of stations. opTyp says what they were set to: start, check, clear or finish ---
 
     const std::vector<TReadStation>& Stations() const { return stationList_; }
-    int CountStationPunchesOfRace(int opTyp) const; // of this race, also those without a time
+    int CountStationPunchesOfRace(int opTyp) const; // also those without a time
     std::optional<int> FindFirstStationTime(int chipNr, int opTyp) const;
 
     // --- Of stations and radio controls ---
@@ -61,8 +61,8 @@ public:
     // Returns the runner's first finish punch after `start`. An earlier finish punch belongs to a
     // teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // Returns the runner's last punch in the finish log whose time is missing, guessed, or not yet
-    // assigned to one of the leg's runners.
+    // Returns the runner's last finish punch without a reliable time: the finish log has no time
+    // for it, only a guessed one, or one that isn't assigned to a runner of the leg yet.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---

@@ -17,8 +17,8 @@ std::vector<int> TZielStaffel::LegsWithXtra() const {
     return legs;
 }
 
-// The designation (StBez) of a vacant place counts only if it is a name. A number may be left from
-// a former team.
+// Returns whether somebody seems to be entered in a vacant place. Its designation (StBez) shows
+// this only if it is a name, since a number may be left from a former team.
 static bool SeemsOccupied(const TZielStaffel& staffel) {
     static const QRegularExpression name("\\p{L}{2}");
     return staffel.StBez.contains(name) ||

@@ -96,9 +96,8 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // If the focused record now belongs to another runner, the nearest row with the former runner's
-    // name gets the focus. All reserve runners have the same name, so there may be several such
-    // rows.
+    // If the focused runner has moved to another record, focuses his new row. Reserve runners all
+    // have the same name, so several rows may match: focuses the nearest one.
     if (PersonAt(view, record) != person) {
         int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {

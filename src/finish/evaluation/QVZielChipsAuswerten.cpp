@@ -100,7 +100,7 @@ void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
     CheckGeaendert();
 }
 
-// Reads the list again if the focused runner isn't in the listed record any more.
+// Reads the list again if the focused row is outdated.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!TryShowFocusedCard()) RefreshData();
 }
@@ -161,8 +161,7 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
-// If the settings have changed, discards the typed values, since times may now have another
-// meaning.
+// With changed settings, the typed times may have another meaning.
 void TQVZielChipsAuswertenForm::DiscardAndAbortIfSettingsChanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);

@@ -56,7 +56,7 @@ void TChipsRunForm::QueueCorrection(int idNr) {
     if (queued_.size() >= CorrectionBatchSize) CorrectQueuedRunners();
 }
 
-// Corrects the runners in queued_. Writes a runner's line only after the correction is stored.
+// Writes a runner's line only after his correction is stored.
 void TChipsRunForm::CorrectQueuedRunners() {
     const std::vector<int> idNrs = std::exchange(queued_, {});
     if (idNrs.empty()) return;
@@ -88,8 +88,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// Keeps the lines, so that the next correction appends to them. Sends TCheckUpdateMsg even after a
-// failed correction, which may have changed cards.
+// Keeps the lines of this report, so that the next one is appended. Sends TCheckUpdateMsg even
+// after an error, since some cards may have been corrected before.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

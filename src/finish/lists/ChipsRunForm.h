@@ -16,8 +16,7 @@ public:
 protected:
     TChipsRunForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Returns whether the card in ChipTeilnRpt needs the correction. Only such runners are passed
-    // to CorrectRunners().
+    // Returns whether to pass the runner to CorrectRunners(). ChipTeilnRpt contains his card.
     virtual bool InspectForCorrection(const TZielLaeufer& laeufer) = 0;
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;

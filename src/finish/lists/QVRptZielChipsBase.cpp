@@ -64,12 +64,12 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
     return zeile;
 }
 
-// Returns the punches or the course's controls, then the finish and, after a gap, the punches that
-// don't belong to the course.
+// Returns the punches or, for "Fehlstempel", the controls of the course. The finish follows and,
+// after a gap, the punches that don't belong to the course.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // The list of mispunches shows times since the start: it is discussed with the runners, who
-    // know how long they were out.
+    // Mispunches are discussed with the runners, who know how long they were out. So their list
+    // shows times since the start.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

@@ -1,6 +1,6 @@
-// "Code-Kontrolle": checks the cards against their courses again. Changes only the result codes OK
-// and "Fehlst". Only lists runners whose result code people have set, and cards that can't be
-// checked.
+// "Code-Kontrolle": checks the cards against their courses again, and corrects the result codes OK
+// and "Fehlst". Runners whose result code people have set, and cards that can't be checked, are
+// listed but not changed.
 #pragma once
 
 #include "finish/lists/ChipsRunForm.h"

@@ -1,5 +1,5 @@
-// "Daze Code 99": lists the controls that have marked cards because their battery was low, and
-// when.
+// "Daze Code 99": lists the punches of controls with a low battery. Such a control adds a punch
+// with the code 99 to the card.
 #pragma once
 
 #include "finish/lists/QVRptZielChipsBase.h"
@@ -13,7 +13,7 @@ protected:
 
 private:
     struct TDaze99ListeItem {
-        int CodeNr, CodeZeit; // of the punch before the mark
+        int CodeNr, CodeZeit; // of the punch before the code 99
         int IdNr;             // of the runner
         auto operator<=>(const TDaze99ListeItem&) const = default;
     };

@@ -1,5 +1,4 @@
-// "Schnellwertung - Auswahl": lists the selected runners. In place of labels, prints the tickets
-// that the runners get after readout.
+// "Schnellwertung - Auswahl": lists the selected runners, and prints their tickets.
 #pragma once
 
 #include "finish/cards/CardTables.h"

@@ -24,8 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // Warns of cards that were read on earlier days. While they are stored, an earlier "not
-    // started" may be stored too, and nobody would search for that runner.
+    // Warns if cards from earlier days are stored. Runners may then also still be marked as not
+    // started from those days, and nobody would search for them.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());

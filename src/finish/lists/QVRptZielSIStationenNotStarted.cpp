@@ -260,7 +260,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     const TRunTexts& texts = RunTextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
-    // Runners without a card number cause a warning, since no station can have seen them.
+    // No station can have seen a runner without a card number.
     const auto withoutChip = std::ranges::count_if(
         TeilnListe, [&](int idNr) { return Snapshot().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {
@@ -276,8 +276,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     isWanted ? ChangeResultCodesOfListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
-// Marks the listed runners as not started, or removes this mark. Skips runners who came in or were
-// seen while the user was answering the question.
+// Skips runners who came in or were seen while the user was answering the question.
 void TQVRptZielSIStationenNotStartedForm::ChangeResultCodesOfListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Formats().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);

@@ -2,9 +2,9 @@
 // and whom no start, check or clear station and no radio control has seen. After a question, marks
 // them as not started. The second button undoes this.
 //
-// Nobody searches for a marked runner. So a runner isn't marked if no station of the chosen kinds
-// was read out, if one of his punches may have the wrong day, or if the teammate before him is
-// still out.
+// Nobody searches for a runner who is marked as not started. So a runner isn't marked if no station
+// of the chosen kinds was read out, if one of his punches may be of this race, or if his start is
+// still ahead.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"
@@ -53,13 +53,13 @@ private:
     void WriteBoldLine(const QString& text); // and a blank line below it
 
     std::vector<TPunchKind> punchKinds_;
-    // These members have values only during a run.
+    // These members have values only while the report is being built.
     std::optional<TFinishCheck> check_;
     int stationPunchCount_ = 0;                 // of the chosen kinds
     std::vector<const TZielLaeufer*> doubtful_; // runners with a punch that may be of another day
     std::vector<const TZielLaeufer*> startAhead_;
     bool isRunning_ = false;           // a button has started this build
     bool DoSetNotStartedReport = true; // false: resets runners to OK
-    std::vector<int> TeilnListe;       // the runners in the protocol of this run
+    std::vector<int> TeilnListe;       // the runners whom this report lists
     std::vector<int> startedAfterAll_; // marked runners whom a station has seen
 };

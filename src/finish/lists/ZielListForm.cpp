@@ -116,8 +116,7 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Returns the IdNr of `runner`. Tries `likelyIdNr`, which is mostly right, before it searches the
-// list.
+// Tries `likelyIdNr` first, since it is mostly right.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int likelyIdNr) {
     const auto same = runners.find(likelyIdNr);
@@ -126,8 +125,9 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr that the row's runner has in the list `former`, or std::nullopt if he isn't in
-// that list. If his name or card number was corrected, finds him by his current IdNr.
+// Returns the IdNr that the row's runner has in `former`, the list before it was read again, or
+// std::nullopt if he is new. If his name or card number was corrected, finds him by his current
+// IdNr.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners
@@ -159,8 +159,7 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Rereads the rows at each build. Selects a new runner if all runners were selected, or if his leg
-// is selected.
+// Selects a new runner if all runners were selected, or if his leg is selected.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;

@@ -81,7 +81,7 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// If the user types another start number, asks whether the values typed before belong to it. If
+// If the user types another bib number, asks whether the values typed before belong to it. If
 // Save() has refused these values, discards them instead.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
@@ -168,8 +168,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, a typed time may have another meaning. So aborts, and the user
-// can check the time. A time from the clock stays valid, and is only shown in the new format.
+// If the time settings have changed, a typed time may have another meaning, so the user must check
+// it. A time from the clock stays valid.
 void TRunnerEntryForm::ApplyNewSettingsOrAbort() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

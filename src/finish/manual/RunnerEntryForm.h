@@ -1,6 +1,6 @@
 // The base of log windows in which an official types times for one runner after the other. It
-// provides a bar with start number, leg and time, and the choice among extra runners. After an
-// entry, the leg stays, and the time is cleared.
+// provides a bar with bib number, leg and time, and the choice among extra runners. After an entry,
+// the leg stays, and the time is cleared.
 //
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
@@ -29,24 +29,21 @@ protected:
     TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
                      const QString& zeitCaption);
 
-    // Checks the typed values, and stores and logs them in the open tables. If it throws or aborts,
-    // nothing has changed.
+    // Checks, stores and logs the typed values. Must change nothing if it throws or aborts.
     virtual void SaveEntry() = 0;
-    void Save();                   // calls SaveEntry(), and focuses the start number
+    void Save();                    // calls SaveEntry(), and focuses the bib number
     void ApplyNewSettingsOrAbort(); // if they have changed, shows the time anew and aborts
-    // Empties the entry. Called after saving, and if an entry was refused and the user types
-    // another start number.
+    // Called after saving, and if the user types another bib number after a refused entry.
     virtual void ClearEntry();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
-    // Marks the edits whose input is missing or can't be read.
     void CheckInputs(std::initializer_list<QWidget*> required);
     int LocateTeamAndLegOrReject(); // also locates the class; returns the leg
     void CheckZielTyped();
     void LocateRunnerOrAbort(int leg); // see TXtraChoice
-    // Converts the typed time of day to a competition time. Uses the last moment with this time of
-    // day or, if `start` is given, the first one after the start (TRaceDay).
+    // Returns the typed time as a competition time. In a race of more than 24 hours, deduces its
+    // day from `start` or, without it, from the current time (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void RejectInputAndAbort(QWidget* control,
                                           const QString& text); // translates `text`
@@ -78,7 +75,7 @@ protected:
 
 private:
     void HandleStartNrExit();
-    // Returns the bib number with its typed values, or an empty text if there are none.
+    // Returns the bib number and the values typed for it, or an empty text if none were typed.
     QString TypedValuesText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;

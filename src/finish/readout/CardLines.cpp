@@ -41,7 +41,7 @@ static bool HasTimesInFinishLog(const TCardTables& db) {
     });
 }
 
-// A finish that comes from the card's own finish punch is never doubted.
+// Returns false if the finish time is that of the card's finish punch.
 static bool IsZielFarFromLastPosten(const TStoredCard& card, TCardTables& db, int ziel) {
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine || ziel == punched) return false;

@@ -15,8 +15,8 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
 // describes the runner who has another run with this card, if any.
 QString RunnerText(TCardTables& db, const TListFormats& formats);
 QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListFormats& formats);
-// Translated warnings about the current runner's leg: the previous runner has no finish or a later
-// one, or the runner's own finish doesn't fit his punches.
+// Translated warnings about the current runner's times, e.g. if he started before the previous
+// runner's finish, or if his finish doesn't fit his punches.
 struct TTimeWarnings {
     QStringList Lines; // for the protocol
     QString Short;     // for large letters; may be empty

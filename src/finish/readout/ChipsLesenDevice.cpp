@@ -82,8 +82,8 @@ std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     return ChipTreiber->ControlcardListe;
 }
 
-// The signal is for the card in the reader, so it is given only if no other card waits.
-// SetSignal(false) processes received data, which may bring another card.
+// SetSignal(true) confirms the card in the reader. If another card waits, it is this one, and isn't
+// in a log yet. SetSignal(false) processes received data, which may bring another card.
 void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
     ChipTreiber->SetSignal(false);

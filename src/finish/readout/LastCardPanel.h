@@ -1,4 +1,5 @@
-// Shows the result of the last card in large letters above the log, and how many cards wait.
+// Shows the result of the last card in large letters above the log, and the cards that aren't
+// stored yet.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

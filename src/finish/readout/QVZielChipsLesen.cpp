@@ -34,7 +34,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
     Tickets.OnPrintError = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
-        // Stores the settings at once, so that tickets are printed as before after a crash.
+        // Stores the settings at once, so that a crash doesn't lose them.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
         FocusGrid(); // otherwise a stray key could change a setting
         PrintDueTicketSheets();
@@ -49,7 +49,7 @@ void TQVZielChipsLesenForm::InitStatusLine() {
     ReportStatusLine->InitLayout({CSLed, stf_Geaendert, sep_Geaendert, stf_Hint});
 }
 
-// Starts the device before the tickets, so that cards are read while the tickets' dialog is open.
+// Starts the reader before the tickets, whose print dialog may stay open while cards are read.
 void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
@@ -169,8 +169,7 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     // If a card is stored late, another runner is at the reader by now. So only the last card is
     // shown.
     const bool isLast = card.ChipNr == lastChipNr_;
-    // Shows only the card's number until the runner is read, since the tables may have become
-    // unreachable again.
+    // Shows only the card's number at first, since reading the runner from the tables may fail.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     AssignMeasuredTime(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Formats());
@@ -265,8 +264,7 @@ void TQVZielChipsLesenForm::DoLabels() {
 // Closes the tables at the end: open tables would keep the files of a broken connection open.
 void TQVZielChipsLesenForm::PrintDueTicketSheets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
-    if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
-        return; // the print dialog is still open
+    if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget())) return;
     const TOutcome outcome = Tickets.PrintDueSheetsUnattended();
     CloseTables();
     const QString error =

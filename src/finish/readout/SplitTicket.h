@@ -24,7 +24,7 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
                       const TListFormats& formats);
 
 // Tickets with and without split times share a file of layouts, so each window remembers which one
-// it uses. Call LoadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
-// SaveSplitTicketLayoutId() in SaveLayoutGeneral().
+// it uses. In ReadLabelLayout(), call LoadSplitTicketLayout() with the base class's
+// ReadLabelLayout() as `readAsUsual`. In SaveLayoutGeneral(), call SaveSplitTicketLayoutId().
 bool LoadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayoutId(TBaseReportForm& form);

@@ -38,8 +38,7 @@ bool LocateRunnerWithoutTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
-// Returns false for runners of the reserve class, whose IdNrs are used again after their cards are
-// assigned.
+// Returns false for reserve runners, whose IdNrs are reused after their cards are assigned.
 bool LocateOutsideReserve(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
@@ -61,8 +60,7 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = LocateAndReadChipNr(db, idNr).toInt();
-    // If the runner is entered with another card's number, he hasn't mixed up his card with a
-    // teammate's.
+    // A runner who is entered with another card can't have swapped this one with a teammate.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
@@ -74,8 +72,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
         if (mateLeg == leg || hasRun(mate.IdNr)) continue;
         db.LocateOrThrow(mate.IdNr);
         db.Check(card);
-        // If the first punch is before the teammate's start, the teammate can't have run with the
-        // card: the runner himself has run, but with the teammate's map.
+        // If the first punch is before the teammate's start, the teammate can't have made it. Then
+        // the card's own runner has run with the teammate's map.
         const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunchTime(card);
         const bool isCardOfMate = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
         return isCardOfMate ? mate.IdNr : -1;
@@ -83,8 +81,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// Two runners have exchanged their cards. Gives the runner `idNr` the card number of `mate`. The
-// mate gets the other number later, when the card is stored.
+// Gives the runner `idNr` the card number of `mate`. The mate gets the other number later, when the
+// card is stored.
 void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -146,7 +144,7 @@ public:
         }
         if (!isRunInReserve_ && LocateOutsideReserve(db_, loggedRunner_) &&
             IsTrialReadingOf(loggedRunner_)) {
-            // The logged runner had only tried out the card, and isn't entered with it any more.
+            // The runner whom the log names had only tried out the card before his run.
             return BuildRejection(TriedOnly, loggedRunner_);
         }
         TInsertedCard inserted = InsertUnknown();
@@ -159,17 +157,17 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Changes `owner` to the runner whom the log names, unless people have moved the run to another
-    // runner. Only call this if no entered runner has the run yet.
+    // Changes `owner` to the runner whom the log names, unless he has another run or somebody has
+    // taken this one away from him. Call it only if the run isn't stored for an entered runner.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed =
             isNamed && LocateTeamAndLeg(db_, owner.IdNr) == LocateTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
-            // The run is in the reserve class, so somebody has probably taken it away from the
-            // runner whom the log names. So he doesn't get it back. Another owner gets it, since he
-            // was entered with the card later.
+            // Somebody has probably moved the run to the reserve class, so the runner whom the log
+            // names doesn't get it back. Another runner who was entered with the card since then
+            // gets it.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
@@ -188,8 +186,8 @@ private:
         });
     }
 
-    // Returns whether the card is now entered for another runner than the one in the log. If the
-    // log is from another PC, its IdNr may belong to another person here.
+    // Returns whether another runner than the one in the log is now entered with the card. This
+    // also happens if the log is from another PC, where the IdNr belonged to another person.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&

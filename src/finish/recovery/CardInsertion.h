@@ -3,8 +3,8 @@
 // this order:
 //
 // - If the run is already stored for a runner or in the reserve class, it stays there.
-// - With KeepsAssignment, the runner in the log entry gets the card, unless he has another run, or
-//   the card is entered for another runner and not for him.
+// - With KeepsAssignment, the runner in the log entry gets the card. Exceptions: he has another
+//   run, or only another runner is entered with the card.
 // - Otherwise the runner is found as at the readout (CardOwner.h).
 //
 // A card from another race (RaceDay.h) replaces no result, and the runner in its log entry is
@@ -26,8 +26,8 @@ struct TInsertOptions {
     TInsertMode Mode = TInsertMode::InsertUpdate;
     bool IgnoresUnknown = false; // otherwise an unknown card gets a reserve team
     bool KeepsAssignment = false;
-    // If the card fits the course of the first teammate without a card, and not that of its runner,
-    // assigns it to the teammate: they have mixed up their cards.
+    // If the card doesn't fit its runner's course, but fits that of the first teammate without a
+    // card, the teammate gets it: the two have mixed up their cards.
     bool GuessesRunner = false;
     bool IsDazetag = false;      // see TReadCardOptions
     bool IsReaderMemory = false; // the log is a reader's memory, which has no reading times
@@ -38,6 +38,6 @@ struct TInsertedCard {
     TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr must be that of its log entry. For cards read in the emergency mode, options.Mode
-// counts as InsertUpdate, since these cards were never stored.
+// The card's IdNr must be that of its log entry. A card read in the emergency mode was never
+// stored, so it is always inserted as with InsertUpdate, whatever options.Mode is.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -60,7 +60,7 @@ void TQVZielBackupCSForm::FillAuswahl() {
     }
 }
 
-// While the selected cards are inserted, disables the reading dialog, since reading would fill the
+// Disables the reading dialog while the selected cards are stored, since reading would fill the
 // list anew.
 void TQVZielBackupCSForm::EnableControls(bool enable) {
     if (LeseForm) LeseForm->Form().setEnabled(enable);

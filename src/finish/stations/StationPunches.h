@@ -28,8 +28,8 @@ struct TStationPunch {
 };
 using TStationPunches = std::vector<TStationPunch>;
 
-// Reads the current record. `zeiten` converts its time, and may be any TChipSatz of the
-// competition.
+// Reads the current record. `zeiten` only converts the punch's time, so any TChipSatz of the
+// competition will do.
 TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten);
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order in which they were stored
@@ -39,7 +39,7 @@ struct TStoredPunches {
     int Updated = 0; // punches from an earlier reading, which were written again
 };
 // Stores a station's punches in batches. After each batch, calls onStep with the number of punches
-// stored so far. The two tables only name the files, and may be closed.
+// stored so far. The tables may be closed, since only their file names are used.
 TStoredPunches StoreStationAndPunches(const TKarteiTable& siPunchDB,
                                       const TKarteiTable& siStationDB, const TPostenDaten& station,
                                       std::span<const TBaseOnlineStempel> punches,

@@ -69,9 +69,8 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// Updates the runner's IdNr in each ticket, since a runner may have moved to another record. Drops
-// a ticket whose record is gone, such as that of a reserve team after its card was assigned to a
-// runner.
+// Updates the IdNr in each ticket, since a runner may have moved to another record. Drops a ticket
+// whose record is gone, e.g. that of a reserve team whose card was assigned to a runner.
 void TTicketQueue::RefreshTickets() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
@@ -116,8 +115,6 @@ bool TTicketQueue::AskAndPrintOrDiscard() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
-    // If there is no printer, ends the automatic mode. If only the print service doesn't answer,
-    // lets the tickets wait in the queue.
     const QString& printer = form_.LabelLayout.Drucker;
     if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPaperPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
@@ -141,7 +138,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     OnSetUp();
 }
 
-// Saves the settings, since the output reads the layout from its file.
+// Saves printer and sheet in the layout's file, from which printing reads them.
 bool TTicketQueue::ConfirmPrinterAndSheet(const QString& okText) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
@@ -296,8 +293,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Turns composed sheets into waiting tickets again, for another printer or layout. Discards them if
-// `discards` is set. Keeps a sheet that is being sent.
+// Turns composed sheets into waiting tickets again, for another printer or layout, or discards all.
+// Keeps a sheet that is being sent.
 void TTicketQueue::RequeueSheetsOrDiscardAll(bool discards) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {

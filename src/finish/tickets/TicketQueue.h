@@ -1,8 +1,9 @@
 // The tickets ("Schnellwertung") that a report window still has to print, one label for each
 // runner. They are printed when the user asks, or automatically as soon as they fill a sheet.
 //
-// The queue adds a group with the mode to the settings, and takes over the label item of the menu.
-// The window fills a ticket in its WriteLabelFields (TicketFields.h), and calls:
+// The queue adds the choice of a TTicketMode to the window's settings, and uses the menu item for
+// labels to print tickets. The window fills a ticket in its WriteLabelFields (TicketFields.h), and
+// calls:
 //
 //     TTicketQueue Tickets{*this, FormSettings};
 //     void AfterVisible() override { Tickets.Start(); }
@@ -48,8 +49,7 @@ public:
     // until the user chooses a mode. If the print service doesn't answer, the tickets wait.
     void Start();
 
-    // Adds a ticket for this runner, unless he has a waiting one or the mode is without tickets.
-    // Doesn't print.
+    // Adds a ticket for this runner, unless he has a waiting one or the mode is None.
     void Add(int idNr, const TPersonKey& laeufer);
 
     // Prints the full sheets in the automatic mode. Shows a message only when composing a sheet

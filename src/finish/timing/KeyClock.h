@@ -1,7 +1,7 @@
 // Determines when a key was pressed, even if a busy window handles it late.
 //
-// Timestamps of key events count milliseconds from an unknown beginning. The event that was handled
-// fastest shows the offset to the PC's clock, so call AgeOfNextKey() for every key event.
+// Timestamps of key events count milliseconds from an unknown moment. This moment is computed from
+// the event with the smallest delay, so call AgeOfNextKey() for every key event.
 #pragma once
 
 #include <QtGlobal>
