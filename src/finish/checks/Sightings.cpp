@@ -222,8 +222,7 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
         }
     }
     // The radio punches of a leg come from all its runners. Those without a card number belong to
-    // the runner who counts for the team. Punches of a card that nobody is entered with may be his
-    // too.
+    // the runner who counts for the team. Those of a card without an owner may be his, too.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
@@ -231,7 +230,7 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
         punch.IsSure = punch.IsSure && isOfRunner;
         punches.push_back(punch);
     }
-    // Radio punches have no date. So if the card is of another race, they may be of that race too.
+    // Radio punches have no date. If the card is of another race, they may be of that race too.
     if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
         for (TSighting& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
     }

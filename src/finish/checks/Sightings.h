@@ -72,8 +72,7 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // Returns who has assigned the finish to the runner. For a finish from a card, a station or a
-    // radio control, this is TAssignedBy::Device.
+    // Returns TAssignedBy::Device also for a finish from a card, a station or a radio control.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
     bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 

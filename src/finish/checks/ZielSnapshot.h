@@ -56,7 +56,6 @@ public:
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
     const std::deque<TZielStaffel>& Staffeln() const { return staffeln_; } // ordered by IdNr
 
-    // Return null if there is none.
     const TZielStaffel* FindStaffel(int idNr) const { return staffelById_.value(idNr); }
     const TZielLaeufer* FindLaeufer(int idNr) const { return laeuferById_.value(idNr); }
 

@@ -23,7 +23,7 @@ constexpr auto LeseZeit = "LeseZeit";
 constexpr auto ManuellZeit = "ManuellZeit";
 } // namespace CardColumn
 
-// Adds all columns to the view, and shows the visible ones. The view can't be edited.
+// Adds all columns, but shows only `visibleColumns`. The view can't be edited.
 void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns);
 // Replaces the rows. The focus stays on its runner, even if his IdNr has changed.
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,

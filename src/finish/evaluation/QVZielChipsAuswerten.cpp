@@ -100,7 +100,6 @@ void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
     CheckGeaendert();
 }
 
-// Reads the list again if the focused row is outdated.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!TryShowFocusedCard()) RefreshData();
 }
@@ -192,8 +191,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
-    // If another runner of the leg now counts for the team, the two runners have exchanged their
-    // records. So all rows are read again.
+    // If another runner of the leg now counts for the team, the two have exchanged their records,
+    // so all rows are read again.
     runner == former ? ShowFocusedCard() : RefreshData();
 }
 

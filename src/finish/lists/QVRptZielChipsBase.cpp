@@ -68,8 +68,8 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
 // after a gap, the punches that don't belong to the course.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // Mispunches are discussed with the runners, who know how long they were out. So their list
-    // shows times since the start.
+    // The list of mispunches shows times since the start, since runners know how long they were
+    // out.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

@@ -19,6 +19,6 @@ protected:
 private:
     void WriteRunners(const char* title, const std::vector<int>& idNrs);
 
-    std::vector<int> manuallyDecided_; // runners whose result code people have set
-    std::vector<int> unchecked_;       // runners without a course to check the card against
+    std::vector<int> manuallyDecided_;
+    std::vector<int> unchecked_; // runners without a course to check the card against
 };

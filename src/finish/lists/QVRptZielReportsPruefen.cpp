@@ -24,8 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // Warns if cards from earlier days are stored. Runners may then also still be marked as not
-    // started from those days, and nobody would search for them.
+    // Warns if cards from earlier days are stored. Then a runner may also still be marked as not
+    // started, and nobody would search for him.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());
@@ -153,7 +153,7 @@ TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& 
         if (const std::optional<int> seen = check_->Sightings().FindSubstituteZiel(laeufer, start))
             zeile.WriteFeld(formats.ZeitText(*seen) + '#', Feld::Zielzeit);
     } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
-        // Adds a "?", since the finish may be of another day.
+        // The finish may be of another day.
         zeile.WriteFeld(formats.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit);
     }
     if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;

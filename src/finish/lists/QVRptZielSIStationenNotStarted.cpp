@@ -181,7 +181,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     if (!hasAny) ReportWriter.WriteLog("    " + MLText("Keine"));
 }
 
-// A runner who has passed a control has started. A radio punch of any kind also counts as a start.
+// A runner who has passed a control or was seen by any radio control has started.
 std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
     const TFinishCheck& check, const TZielLaeufer& laeufer, bool isSure) const {
     for (const TSighting& punch : check.Sightings().SightingsOf(laeufer)) {

@@ -42,7 +42,7 @@ private:
     void AddSearchField();
     void MarkOrUnmarkNotStarted(bool setNotStarted);
     void CheckNotStartedEingabe();
-    const TPunchKind* FindChosenPunchKind(int opTyp) const; // null if it isn't chosen
+    const TPunchKind* FindChosenPunchKind(int opTyp) const;
     void WriteStations();
     // Returns a punch that proves the runner's start or, if `isSure` is false, suggests it.
     std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,

@@ -116,7 +116,6 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Tries `likelyIdNr` first, since it is mostly right.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int likelyIdNr) {
     const auto same = runners.find(likelyIdNr);

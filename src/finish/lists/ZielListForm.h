@@ -1,6 +1,6 @@
 // The base of the windows that list or correct runners at the finish. It provides the selection of
-// runners, and the fields of a runner and his team. Each build makes its lines from a
-// TZielSnapshot. A selected runner stays selected even if his IdNr changes.
+// runners, and the fields of a runner and his team. A selected runner stays selected even if his
+// IdNr changes.
 #pragma once
 
 #include "data/rules/Strecken.h"

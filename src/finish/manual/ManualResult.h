@@ -22,9 +22,8 @@ struct TManualResult {
 // Stores the result for the current runner of teilnStDB, in one transaction. teilnDB must be on his
 // team, and katDB on its class.
 //
-// A time alone doesn't change a result code that people have set (ManualDecision.h). If the result
-// code says that the runner hasn't started, also marks the runners who wait for his handover as not
-// started.
+// A time alone doesn't change a result code that people have set (ManualDecision.h). If the runner
+// hasn't started, also marks the runners who wait for his handover as not started.
 //
 // Calls isValid() once other PCs can't change teams or settings any more. If isValid() returns
 // false, stores nothing and returns false.

@@ -202,7 +202,7 @@ int TRunnerEntryForm::LocateTeamAndLegOrReject() {
         RejectInputAndAbort(fld_StartNr, "Kategorie unbekannt");
     }
     const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
-    if (anzL == 1 && fld_LNr->IsNull()) return 1; // the class has only this leg
+    if (anzL == 1 && fld_LNr->IsNull()) return 1;
     CheckEingabe(fld_LNr);
     CheckDlgFehler();
     if (!fld_LNr->CheckBereich(1, anzL)) {

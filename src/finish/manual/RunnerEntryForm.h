@@ -41,7 +41,7 @@ protected:
     void CheckInputs(std::initializer_list<QWidget*> required);
     int LocateTeamAndLegOrReject(); // also locates the class; returns the leg
     void CheckZielTyped();
-    void LocateRunnerOrAbort(int leg); // see TXtraChoice
+    void LocateRunnerOrAbort(int leg);
     // Returns the typed time as a competition time. In a race of more than 24 hours, deduces its
     // day from `start` or, without it, from the current time (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
@@ -71,11 +71,11 @@ protected:
     void FocusGrid() override;
     void FreeObjects() override;
 
-    TShownTimeSettings Settings; // the settings by which the time is typed
+    TShownTimeSettings Settings;
 
 private:
     void HandleStartNrExit();
-    // Returns the bib number and the values typed for it, or an empty text if none were typed.
+    // Returns an empty text if no values were typed.
     QString TypedValuesText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;

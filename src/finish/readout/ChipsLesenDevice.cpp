@@ -13,8 +13,7 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-// Milliseconds. If a Daze card is read again after a longer pause, the runner has put it on the
-// reader again.
+// Milliseconds. If a Daze card is read after a longer pause, it was put on the reader again.
 static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {

@@ -166,8 +166,7 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
-    // If a card is stored late, another runner is at the reader by now. So only the last card is
-    // shown.
+    // Shows only the last card. If a card is stored late, another runner is at the reader by now.
     const bool isLast = card.ChipNr == lastChipNr_;
     // Shows only the card's number at first, since reading the runner from the tables may fail.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});

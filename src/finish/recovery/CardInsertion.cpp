@@ -81,8 +81,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// Gives the runner `idNr` the card number of `mate`. The mate gets the other number later, when the
-// card is stored.
+// Gives the runner `idNr` the mate's card number. The mate gets the other one when the card is
+// stored.
 void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -165,9 +165,8 @@ private:
         const bool isOwnerNamed =
             isNamed && LocateTeamAndLeg(db_, owner.IdNr) == LocateTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
-            // Somebody has probably moved the run to the reserve class, so the runner whom the log
-            // names doesn't get it back. Another runner who was entered with the card since then
-            // gets it.
+            // Somebody has probably taken the run away from the runner whom the log names. So only
+            // another runner who was entered with the card since then gets it.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
@@ -248,8 +247,8 @@ private:
         return {{}, StoreFor(reserveHolder_)};
     }
 
-    // Fills gaps of the runner's first card from his second card, but never replaces the first one.
-    // The second card may already be stored in the reserve class.
+    // Fills gaps of the runner's first card from his second card, which may already be stored in
+    // the reserve class.
     TInsertedCard InsertSecondCard(int idNr) {
         const QString text = FindRejection(reserveHolder_, isRunInReserve_);
         if (!text.isEmpty()) return BuildRejection(text, idNr);

@@ -14,9 +14,9 @@
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
 // have the record when the ticket is printed.
 //
-// Each sheet is a print job of its own. Its tickets leave the queue only when the printer has
-// accepted it. Another thread sends the sheets to the printer in their order, so that a print
-// service that doesn't answer blocks nothing else. Only a PDF file is written at once.
+// Each sheet is a print job. Its tickets leave the queue only when the printer has accepted it.
+// Another thread sends the sheets to the printer in their order, so that a print service that
+// doesn't answer blocks nothing else. Only a PDF file is written at once.
 #pragma once
 
 #include "data/rules/Strecken.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr double MaxDrift = 1e-4; // of the key events' clock
+static constexpr double MaxDrift = 1e-4;         // of the key events' clock
 static constexpr double LongestWait = 120'000.0; // ms; more means that the events' clock restarted
 static constexpr qint64 LeastStep = 500;         // ms; smaller steps are gradual corrections
 
