@@ -48,7 +48,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TTableCursor chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    // Finds the runner again: a card that was read meanwhile may have changed his IdNr.
+    // A card that was read meanwhile may have changed the runner's IdNr.
     if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
         LocateRunnerAgain(laeufer, teilnStDB);
     }
@@ -64,8 +64,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // Marks the waiting runners as not started, unless another extra runner of this leg counts
-        // or may still come.
+        // Another extra runner of this leg may count, or still come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkLaterLegsNotStarted(teams, runners, katDB, leg);
     }

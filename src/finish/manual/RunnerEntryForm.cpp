@@ -30,7 +30,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
     WorkPanel->Items->removeWidget(BottomPanel);
-    // The bar is below the choice of runners, so that it doesn't move when the choice appears.
+    // The bar is below the choice of runners, so that it doesn't move when this appears.
     WorkPanel->Items->addWidget(BottomPanel);
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
@@ -81,8 +81,8 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// If the user types another bib number, asks whether the values typed before belong to it. If
-// Save() has refused these values, discards them instead.
+// If the user types another bib number, asks whether the values typed before belong to it, or
+// discards them if Save() has refused them.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -159,7 +159,7 @@ void TRunnerEntryForm::Save() {
     ClearDlgFehler();
     if (!XtraChoice.IsShown()) FocusEdit(fld_StartNr);
     entryNr_ = fld_StartNr->Value();
-    isRefused_ = true; // until the entry is stored
+    isRefused_ = true;
     OpenTables();
     ApplyNewSettingsOrAbort();
     SaveEntry();
@@ -168,8 +168,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, a typed time may have another meaning, so the user must check
-// it. A time from the clock stays valid.
+// With changed time settings, a typed time may have another meaning, so the user must check it. A
+// time from the clock stays valid.
 void TRunnerEntryForm::ApplyNewSettingsOrAbort() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

@@ -31,8 +31,8 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// Returns whether the finish log has a time of this race. If not, the times are typed from paper
-// later, and missing times aren't reported.
+// If the finish log has no time of this race, times are typed from paper later, and missing ones
+// aren't reported.
 static bool HasTimesInFinishLog(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
@@ -102,7 +102,7 @@ QString RunnerText(TCardTables& db, const TListFormats& formats) {
              GetNameStr(db.TeilnSt, formats.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Returns the text of the runner `idNr`, and makes the card's runner the current record again.
+// Makes the card's runner the current record again.
 static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
                             const TListFormats& formats) {
     if (idNr < 0 || !db.Locate(idNr)) return {};

@@ -14,8 +14,8 @@ struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
     QString Zeit;   // since the start, and since the previous control: "12:40  2:10"
 };
-// Returns the cells with the card's split times: at most maxCells, and always the finish. Call
-// card.Check() first.
+// Returns at most maxCells split times of the card, always with the finish. Call card.Check()
+// first.
 std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int maxCells);
 
 void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
@@ -24,7 +24,7 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
                       const TListFormats& formats);
 
 // Tickets with and without split times share a file of layouts, so each window remembers which one
-// it uses. In ReadLabelLayout(), call LoadSplitTicketLayout() with the base class's
-// ReadLabelLayout() as `readAsUsual`. In SaveLayoutGeneral(), call SaveSplitTicketLayoutId().
+// it uses. Call LoadSplitTicketLayout() in ReadLabelLayout(), with the base class's function as
+// `readAsUsual`, and SaveSplitTicketLayoutId() in SaveLayoutGeneral().
 bool LoadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayoutId(TBaseReportForm& form);

@@ -69,8 +69,8 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// Updates the IdNr in each ticket, since a runner may have moved to another record. Drops a ticket
-// whose record is gone, e.g. that of a reserve team whose card was assigned to a runner.
+// Updates the IdNr in each ticket, since a runner may have moved to another record. Drops tickets
+// whose record is gone, e.g. of a reserve team whose card was assigned.
 void TTicketQueue::RefreshTickets() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
@@ -221,8 +221,7 @@ void TTicketQueue::PrintOrPrepareSheet() {
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
-        // If the printer doesn't answer, throws instead of writing a PDF file that nobody would
-        // print.
+        // Throws if the printer doesn't answer: nobody would print a PDF file.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
