@@ -11,7 +11,7 @@ namespace {
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
 constexpr int ByDazetag = 1;             // FCode of a stored punch whose IsDazetag is set
 
-// Stores a time of day, because the zero time may change meanwhile.
+// Saves a time of day, because the zero time may change before the time reaches the finish log.
 TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);
@@ -57,8 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Moves the items of `held` to this list, and gives start numbers to times without one. These times
-// get new entries on the disk, since their old entries lack the numbers.
+// Times that get a start number here also get new entries on the disk, since the old ones lack it.
 void TWaitingTimes::MoveItemsFrom(TWaitingTimes& held,
                                   const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
@@ -136,8 +135,8 @@ void TWaitingTimes::RecoverItemsFromDisk() noexcept {
 // --- Storing in the finish log ---
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
-    // If the folder doesn't answer, the user may kill the program. So the items are written to this
-    // PC's disk first.
+    // If the folder doesn't answer, the user may kill the program. So the items are saved on this
+    // PC first.
     if (!log.IsNotfallModus() && wk_.IsRemote()) UpdateDiskCopy();
     const auto keep = qScopeGuard([this] { UpdateDiskCopy(); });
     StoreItems(log, stored);
@@ -151,7 +150,8 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
             ++waiting;
             continue;
         }
-        // Another window may have found a waiting time with an EntryNr on the disk and stored it.
+        // A time that is also on the disk may be stored already: another window may have found it
+        // there.
         if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)

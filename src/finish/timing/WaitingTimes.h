@@ -1,5 +1,5 @@
-// A list of times and punches that wait to be stored in the finish log. An item leaves the list
-// only after it is stored.
+// Times and punches that wait to be stored in the finish log. An item leaves the list only after it
+// is stored.
 //
 //     waiting.RecoverItemsFromDisk(); // what a crash has left
 //     waiting.Add(time);
@@ -25,12 +25,12 @@ public:
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
     bool AreAllOnDisk() const;
-    // Moves the other list's items into this one. Calls giveNumber for times without a start
-    // number.
+    // Moves the items of `held` into this list. Calls giveNumber for times without a start number.
     void MoveItemsFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
     void UpdateDiskCopy() noexcept; // writes new items, and deletes stored ones
 
-    // Adds the items on the disk, even those of another open window: the log stores no item twice.
+    // Adds the waiting items found on the disk. Some may also be in another open window's list, but
+    // the log stores no item twice.
     void RecoverItemsFromDisk() noexcept;
 
     // Tries to store each item once, oldest first. If a time can't be stored, all later items wait.

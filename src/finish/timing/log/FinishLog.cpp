@@ -62,8 +62,7 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
     });
 }
 
-// Reads the competition's settings, except in the emergency mode, in which its folder may be
-// unreachable.
+// In the emergency mode, the competition's folder may be unreachable.
 void TFinishLog::ReadSettings() {
     if (!isNotfall_) wk_.ReadWKCfgOrThrow();
 }
@@ -186,7 +185,6 @@ void TFinishLog::ReportChanges() {
     }
 }
 
-// Reads the teams if another window or PC has changed them.
 void TFinishLog::RefreshTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto readDisplayedValues = [this] {
@@ -344,8 +342,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // Reports only differences from a minute on, since a finish from a card usually differs
-        // from the measured time by some seconds.
+        // A finish from a card usually differs from the measured time by some seconds.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
@@ -406,8 +403,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
-        // If another window has stored this time without a start number, adds the number to that
-        // row.
+        // If another window has stored this time without a start number, adds the number.
         const bool isFree =
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);
@@ -436,8 +432,8 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.ComputeFCode(row)) {
         return false;
     }
-    // A correction may remove the leg's start for a moment. Until the leg has a start again, a time
-    // that was refused as too early (BeforeStart) stays refused.
+    // A correction may remove the leg's start for a moment. Until there is a start again, a time
+    // refused as too early stays refused.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
@@ -531,8 +527,7 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
     return former;
 }
 
-// Deletes the times and punches of other races. Rows without a date, which older versions stored,
-// belong to the race of the next row with a date.
+// Rows of older versions may have no date. They belong to the race of the next row with a date.
 void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

@@ -6,8 +6,8 @@
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
 // Rules:
-// - Each change first reads the changes of other PCs, and chooses its row within the transaction
-//   that stores it.
+// - Each change is planned and stored in one transaction, which first reads the changes of other
+//   PCs.
 // - A new time or punch is stored before its team is written. If the call throws, nothing is
 //   stored. If only the team can't be written, IsApplied is false, and RefreshAndApplyPending()
 //   tries again.
@@ -70,9 +70,9 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called if the PC that receives the finishes (the receiver PC) must get a change: the runner
-    // with this card has lost his finish, or this row has become a finish. Corrected rows are sent
-    // by the caller of the correction.
+    // Called if the receiver PC, to which the finishes are sent, must get a change: a runner has
+    // lost his finish, or a row has become a finish. The caller of a correction sends the corrected
+    // row.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -97,7 +97,7 @@ public:
     static void AssignTimeByCardPunch(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
-    // Reads the team and returns whether it exists, or std::nullopt if that can't be determined.
+    // Returns std::nullopt if it can't be determined whether the team exists.
     std::optional<bool> ReadTeamIfExists(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a time for which only the start number was typed: the leg on which the
@@ -114,7 +114,7 @@ public:
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool HasRunnerWithoutTime(const TLogRow& row) const; // the runner has punched, but has no time
-    // Returns the times that differ from this one by at most TLogRow::Near.
+    // Returns the other times that are at most TLogRow::Near away.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Warnings begin with "***".
@@ -123,8 +123,8 @@ public:
     // Returns by how much this PC's clock is ahead of the device that took the last times. The
     // difference corrects times taken with the space bar if the device fails.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed this time of day. Finds the
-    // error of that clock from earlier punches or measured times.
+    // Returns how many milliseconds ago the station's clock showed this time of day. Corrects the
+    // clock's error by earlier punches or times.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that can be stored now, but couldn't before, e.g. because their team was
     // locked.
@@ -140,8 +140,8 @@ public:
     };
     // Stores a time in the log. May also assign the punches of the last minute to other times.
     TStored AppendFinishLog(const TMeasuredTime& time);
-    // Stores a punch in its runner's row or a new one, and then moves it to the row of its most
-    // probable time.
+    // Stores a punch in its runner's row or in a new one. If the time of another row fits the punch
+    // better, moves the punch there.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections ---
@@ -167,7 +167,6 @@ public:
     void StartNotfallModus();
     bool IsNotfallModus() const { return isNotfall_; }
     QString FileName() const;
-    // Times of other races in the log.
     struct TOtherRacesSummary {
         int Count = 0;
         QDateTime First, Last;
@@ -195,8 +194,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
     bool IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const;
-    // Returns the next runner if both were so close that they may have punched in the wrong order,
-    // and this order decides a place. Otherwise returns nullptr.
+    // If the next runner was so close that the two may have punched in the wrong order, and a place
+    // depends on it, returns his row. Otherwise returns nullptr.
     const TLogRow* FindRivalJustBehind(const TLogRow& row) const;
     void ReadRowsWithoutReport();
     void ReadChangedRows();
@@ -212,8 +211,8 @@ private:
 
     // FinishLogCorrections.cpp
     const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
-    // Stores the changes that `plan` returns, together with the finishes of their teams. Reports
-    // new finishes by OnFinishGained, unless the caller sends them.
+    // Stores the changes that `plan` returns, and the resulting finishes of the teams. Calls
+    // OnFinishGained for new finishes, unless the caller sends them to the receiver PC.
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
@@ -249,12 +248,12 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // The former state of rows that other PCs have reassigned. This PC reports the changes, since
-    // the other PCs may have no receiver PC.
+    // Rows that other PCs have changed, as they were before. This PC sends the changes to the
+    // receiver PC, since the other PCs may not be connected to one.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
-    // While this runs, this PC assigns recent times anew. It begins when this PC stores a time or
-    // punch, and ends when another PC does.
+    // The period in which this PC reassigns recent times to runners. Each time or punch that this
+    // PC stores restarts it. A change by another PC ends it.
     QDeadlineTimer reassignPeriod_;
     bool areTimesAssigned_ = true; // false: a table or team was locked
     bool isNotfall_ = false;

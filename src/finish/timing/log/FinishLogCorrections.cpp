@@ -37,7 +37,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // A time that was only computed from a punch becomes the runner's finish only if he has
-            // neither a finish nor another time.
+            // no finish and no other time in the log.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindSubstituteTime(change.Before, changes));
@@ -100,8 +100,7 @@ std::optional<TLogRow> TFinishLog::FindSubstituteTime(const TLogRow& former,
     return {};
 }
 
-// Stores the changes that `plan` returns. Calls `plan` within the transaction, so that nobody else
-// can change the rows that it reads.
+// Calls `plan` within the transaction, so that nobody else can change the rows that it reads.
 bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes) {
     TChanges changes;
     std::vector<TLogRow> cleared;
@@ -173,8 +172,8 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// Returns whether the row's runner is the first one who has the card. The receiver PC gets only the
-// card number, and assigns the finish to this runner.
+// The receiver PC gets only the card number, and assigns the finish to the first runner with this
+// card.
 bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -235,12 +234,12 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// `time` is a time that a person has assigned to a runner. Returns the row with this runner's
-// nearest punch, which the caller moves to the row of `time`.
+// A person has assigned `time` to a runner. Returns the row with this runner's nearest punch, which
+// the caller moves to `time`.
 //
-// Returns nullptr if the punch must stay, because its row has a measured time that a person has
-// assigned too, or that is a minute or more away. In the second case, the typed number may be
-// wrong.
+// Returns nullptr if the punch must stay with the measured time in its row: because a person has
+// assigned that time too, or because it is a minute or more from `time`. In the second case, the
+// typed number may be wrong.
 const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -256,8 +255,8 @@ const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Returns the change that moves the punch of `former` to another time of its runner, or to a new
-// row.
+// Returns the change that moves the punch out of the row `former`, to another time of the same
+// runner or to a new row.
 TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
@@ -275,14 +274,14 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// changes.front() assigns a time to a runner. Adds the changes that move the former runner's punch
-// out of this row, and the new runner's punch into it.
+// changes.front() assigns the time of a row to another runner. Adds the changes that move the
+// former runner's punch out of this row, and the new runner's punch into it.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
     if (!former.IsMeasured()) {
-        // The corrected row has only a punch, no time. The punch moves to the new runner, unless it
-        // is on the former runner's read card.
+        // The row has a punch, but no measured time. The new runner gets the punch too, unless it
+        // is on the card that was read for the former runner.
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
@@ -310,16 +309,15 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // The corrected time may be minutes old. So this first matches the times around it as if it had
-    // just been taken.
+    // The corrected time may be minutes old. So first matches the times around it, then the latest
+    // ones.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());
     return isDone;
 }
 
-// Assigns the time to the typed runner, even if the program has meanwhile assigned it to another
-// one.
+// Assigns the time to the typed runner, even if the program has assigned it to another one since.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindRow(seen.IdNr);

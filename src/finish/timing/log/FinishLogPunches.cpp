@@ -29,7 +29,8 @@ TFinishLog::FindFinishRowOfChip(int chipNr,
     return nullptr;
 }
 
-// Returns the owner who was running at `zeit`. If an owner has no finish, his finish punch counts.
+// Completes the finishes of the card's owners from the log. Returns the owner who was running at
+// `zeit`.
 const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners,
                                                       int zeit) const {
     for (TChipOwner& owner : owners) {
@@ -67,7 +68,8 @@ int TFinishLog::ZeitOrStempelZeit(const TLogRow& row) const {
            CreatePunchMatcher().ClockAhead(row).value_or(0);
 }
 
-// Returns the time from crossing the line to punching, by the two clocks.
+// Returns the time from crossing the line to punching, plus any difference between the two devices'
+// clocks.
 int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
@@ -182,13 +184,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
-            // If the new punch and this row are minutes apart, the punch gets a new row: the
-            // program may have given this row's time to the wrong runner.
+            // If this card also punched minutes earlier or later, the program may have matched that
+            // punch with another runner's time. So the new punch gets a row of its own.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If several runners may have this card, the punch isn't matched with a time that has a
-            // typed start number: another of them may have punched.
+            // If it is unknown which of the card's owners has punched, a row with a start number
+            // may be another owner's.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
@@ -212,8 +214,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // not that of an earlier punch, which was a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
-            // A person has typed the start number of this time, perhaps wrongly. So marks the row
-            // if time and punch are far apart.
+            // The typed start number may be wrong. So marks the row if time and punch are far
+            // apart.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
             const int delay = row.HasZeit() ? PunchDelay(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
@@ -242,7 +244,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
 
 namespace {
 
-// Changes of rows that move the same runners, and so are stored together or not at all.
+// Changes of rows that contain the same punches, and so are stored together or not at all.
 struct TGroup {
     std::set<std::pair<int, int>> Punches = {};
     std::vector<TRowChange> Changes = {};
@@ -271,8 +273,8 @@ std::vector<TGroup> GroupChangesByPunch(const std::vector<TRowChange>& changes) 
 } // namespace
 
 // Matches the times of the last minute with punches again. Call this after each time and punch, and
-// regularly, since a missing punch is evidence too. If a team is locked, stores the changes of the
-// others.
+// also regularly: if an expected punch doesn't arrive, the time may be another runner's. If a team
+// is locked, stores the changes of the other teams.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
         CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();
@@ -284,8 +286,8 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows
         StoreReassignments(groups[i].Changes);
 }
 
-// Returns whether the row's time was a runner's finish, but people have replaced it by "N Ang",
-// another finish or none.
+// Returns whether the row's time was its runner's finish until people deleted it, or entered
+// another finish or "N Ang" (not started).
 bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
     const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasFinish || isNotfall_) return false;
@@ -293,8 +295,8 @@ bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Returns false if a table or team is locked. Does nothing if another PC has changed a row. Skips
-// groups with a row for which IsFinishReplacedByPerson() is true.
+// Stores nothing if another PC has changed one of the rows. Leaves out finishes that people have
+// replaced, with all changes of the same TGroup. Returns false if a table or team is locked.
 bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
@@ -320,9 +322,9 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the stored one again. Returns `stored` with the IdNr of the
-// row that has the punch now. Clears IsToSend if the row has changed, since the change was already
-// reported.
+// Matches the times and punches around the stored one again. If this moves the stored punch to
+// another row, returns that row's IdNr. Clears IsToSend if the row has changed, since the change
+// was already reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
@@ -399,8 +401,8 @@ void TFinishLog::AssignTimeByCardPunch(TFinishPunch punch) {
     punch.IsFromCard = true;
     punch.Lesezeit = log.Clock.Now().addMSecs(-log.MsSincePunch(punch.CodeNr, punch.CodeZeit));
     const int idNr = log.MergeChipPunch(punch).IdNr;
-    // A punch long before the first time is mostly a trial, and gets no time from the log. This
-    // punch is on a card that was read, so it gets one.
+    // The log gives no time to a punch long before the first measured time, since it is mostly a
+    // trial. This punch is on a card that was read, so it gets a time here.
     log.StoreChanges([&]() -> TChanges {
         const TLogRow* const row = log.FindRow(idNr);
         if (!row || row->HasZeit() || row->StartNr <= 0) return {};
@@ -411,8 +413,8 @@ void TFinishLog::AssignTimeByCardPunch(TFinishPunch punch) {
     });
 }
 
-// Finds the runners of punches whose card was unknown or had two possible runners, since the
-// entries may have been corrected. A finish that the runner has got meanwhile stays.
+// Looks again for the runners of punches whose card was unknown or had two possible runners, since
+// people may have corrected the card numbers. A runner who already has a finish keeps it.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {
@@ -448,8 +450,8 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
     }
 }
 
-// Finds the finish times that were assigned by a card's finish punch. If the card now belongs to
-// another runner, moves the time to this runner.
+// If a time was assigned by a card's punch, and the card now belongs to another runner, moves the
+// time to him.
 void TFinishLog::MoveTimesWithCards() {
     const auto hasOtherRunner = [this](const TLogRow& row) {
         const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&

@@ -52,8 +52,8 @@ constexpr int Ziel = 9;
 // final.
 enum class TAssignedBy { Nobody, Guess, Device, Person };
 
-// The runner and the punch of a time. Corrections move them from one row to another. Numbers are -1
-// if there is none.
+// The runner and the punch that are assigned to a time. A correction can move both to another time.
+// Numbers are -1 if there is none.
 struct TLogAssignment {
     int StartNr = -1;
     int LNr = -1; // 200 if the runner of leg 2 isn't chosen yet

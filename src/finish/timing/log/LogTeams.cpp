@@ -124,8 +124,7 @@ int TLogTeams::ComputeFCode(const TLogRow& row) const {
     if (!team->Runner(row.LNr)) return LogFehler::UnknownLeg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
-    // If no handover is known, the finish must be after the start of the class. FehlerText() warns
-    // of the missing handover.
+    // If no handover is known, the finish must be after the start of the class.
     if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
     const bool isEarly = start >= zeit || TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit);
     return row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && isEarly ? LogFehler::BeforeStart
@@ -209,9 +208,9 @@ bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // If two runners with this card may be on the course, the owner is unknown, unless their
-    // classes started at least 30 minutes apart: then the later runner has it, since the earlier
-    // one never came.
+    // If two runners with this card may be on the course, the owner is unknown. But if their
+    // classes started at least 30 minutes apart, the later runner has the card: the earlier one
+    // probably never started.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
@@ -246,8 +245,9 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag
     return owners;
 }
 
-// Gives the leg's own runner, who must be teilnStDB_'s current record, an LNr that he keeps if an
-// extra runner replaces him. Returns this LNr, or the leg's if nobody is entered.
+// The current record of teilnStDB_ must be the runner who counts for the team on this leg. Returns
+// the LNr (201, 202 …) that he keeps if another runner counts later, or the leg's if nobody is
+// entered.
 int TLogTeams::EnsureXtraLNrOfOwnRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

@@ -1,6 +1,5 @@
-// Reads the teams for the finish log, and writes finishes to them.
-//
-// Keeps the teams that were read, in case the tables can't be reached later. Failures are thrown.
+// Reads the teams for the finish log, and writes finishes to them. Keeps the teams that were read,
+// in case the tables can't be reached later.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -19,13 +18,13 @@ struct TChipOwner {
     int LNr = -1;
     TCardHolder Run = {};
 
-    bool HasTeamAndLegOf(const TLogRow& row) const; // the row is of his team and leg
+    bool HasTeamAndLegOf(const TLogRow& row) const;
 };
 // Returns the runner who was on the course at this competition time. Returns nullptr if there was
 // none, or if there were runners of two teams.
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit);
 
-// A runner who may have run a leg with extra runners.
+// A runner to whom a time may belong, on a leg with extra runners.
 struct TXtraCandidate {
     int LNr;
     QString Name, Vorname;
@@ -42,7 +41,7 @@ public:
     // --- These functions don't open the tables ---
 
     const TRaceTeam* Find(int startNr) const;
-    // Returns the FCode for a row with a start number and a time.
+    // Returns the error code (LogFehler) for a row with a start number and a time.
     int ComputeFCode(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const;
     bool MatchesLegFinish(const TLogRow& row) const;
@@ -55,7 +54,8 @@ public:
     void Open(); // refreshes tables that are already open
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
-    // Opens the tables of teams, runners and cards, and returns their change marks.
+    // Opens the tables of teams, runners and cards. Returns a mark for each, which changes with the
+    // table.
     TMarks OpenAndReadChangeMarks();
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
@@ -65,9 +65,11 @@ public:
     void Read(int startNr);
 
     // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
-    // FCode, ChipNr and LNr, and stores nothing if FCode is an error. On a leg with extra runners,
-    // the best one counts for the team. On such a leg, set `isRunnerChosen` if a person or the card
-    // number has chosen the leg's own runner.
+    // FCode, ChipNr and LNr, and stores nothing if FCode is an error.
+    //
+    // On a leg with extra runners, the best one counts for the team. There, the LNr 2 may mean any
+    // runner of leg 2, unless `isRunnerChosen` says that a person or the card number has chosen
+    // this one.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
@@ -81,16 +83,16 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindLesezeitAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, the runner who counts for the team also has the LNr of an extra
-    // runner. Writes this LNr into the row, since the runner keeps it if an extra runner takes his
-    // place.
+    // On a leg with extra runners, the runner who counts for the team has two LNr: that of the leg,
+    // and one such as 201, which stays his if another runner counts later. Writes the second into
+    // the row.
     void EnsureXtraLNrInRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,
     // returns the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
-    // Returns the leg's own runner and its extra runners. The own runner's LNr is the one that he
-    // keeps if an extra runner takes his place.
+    // Returns the runners of a leg with extra runners, each with the LNr (201, 202 …) that stays
+    // his.
     std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
 
 private:

@@ -7,11 +7,11 @@
 #include <set>
 #include <span>
 
-// Assumptions about runners, as probabilities and seconds. Even half or twice the value hardly
-// matters.
+// Assumptions about runners, as probabilities and seconds. Rough values are enough: half or twice
+// the value hardly changes a result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-// The probability after another unpaired time or punch. It is higher, because then the punches are
-// probably trials, or nobody takes the times.
+// The probability that a time or punch is unpaired if the previous one is, too. Then the punches
+// are probably trials, or nobody takes the times.
 static constexpr double UnpairedAgainProbability = .5;
 static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body
 static constexpr double PunchDuration = 1;  // s, while the next runner waits
@@ -32,7 +32,7 @@ int TimeOfDayDifference(int from, int to) {
 
 namespace {
 
-// The time or the punch of a row. Moments are relative to now, and so below 0.
+// The time or the punch of a log row. Moments count from TPunchMatcher::now_, so they are negative.
 struct TObservation {
     const TLogRow* Row;
     int Clock;             // the code of a station, or the LogFlag of a time
@@ -67,9 +67,9 @@ void ComputeMomentsAndSort(std::vector<TObservation>& all) {
         all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
 }
 
-// If a device and the space bar both take times, the device's times count. But if it lacks three
-// times in a row of the space bar, it has failed. Compares the moments of arrival, since the clocks
-// of two PCs may differ.
+// If a device and the space bar both take times, the device's times count. But if the device lacks
+// three successive times of the space bar, it has failed. Compares the moments of arrival, since
+// the clocks of two PCs may differ.
 void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -173,8 +173,8 @@ std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations 
     return {};
 }
 
-// Runs the forward-backward algorithm for every possible delay between line and station. `share` is
-// the share of runners who punch at this station.
+// Runs the forward-backward algorithm for every possible delay between finish line and finish
+// station. `share` is the share of runners who punch at this station.
 TPairProbabilities ComputePairProbabilities(TObservations times, TObservations punches,
                                             double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
@@ -186,8 +186,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
-        // Assumes that between two pairs, the unpaired punches come before the unpaired times.
-        // Otherwise the same pairing would count once for each possible order.
+        // Between two pairs, unpaired punches always come before unpaired times. If any order were
+        // allowed, the sum would contain the same pairing several times.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -229,8 +229,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     return sum;
 }
 
-// Assumes that all finish stations are equally far from the line. If other distances explain the
-// punches far better, shifts each station's punches by the difference.
+// Assumes the same delay between line and punch for all finish stations. If different delays
+// explain the punches far better, subtracts the differences from the punches.
 TPairProbabilities ComputePairsAndShiftPunches(TObservations times,
                                                std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);
@@ -258,9 +258,8 @@ struct TPair {
     bool IsGuess;
 };
 
-// Returns the most probable pairs of times and punches, which are in the same order. A punch may
-// stay without a time. Pairs that may no longer change are kept, and limit the choice of the
-// others.
+// Returns the most probable pairs in which later punches have later times. A punch may stay without
+// a time. Pairs that may no longer change are kept, and limit the choice of the others.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
@@ -302,9 +301,9 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Finds the time of a runner who rested between the line and the finish station: the last time
-// without a punch. Returns nullptr in a crowd, where the runner more likely ducked below the light
-// beam, or if the punch is known only from the card: then the PC has missed the time too.
+// Assumes that the runner rested before he punched, and returns the last time without a punch.
+// Returns nullptr in a crowd, where he more likely ducked below the light beam. Also returns
+// nullptr if the punch is known only from the card: then the PC has missed the time too.
 TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
@@ -338,7 +337,8 @@ void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& 
             LinkPair(*time, punch, true);
             continue;
         }
-        // The runner crossed the line between the runners who punched before and after him.
+        // Runners keep their order: this one crossed the line after the previous one and before the
+        // next.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
         if (next != pairs.begin())
@@ -364,8 +364,8 @@ TLogRow RowWithPunch(const TObservation& time) {
     return row;
 }
 
-// Computes a time for a punch that has none, by the clock of the last measured time before it, or
-// else of the first one. A punch long before the first time was a trial, and gets no time.
+// Computes a time for a punch that has none, from the distance to the last measured time before it,
+// or else to the first one. A punch long before the first time was a trial, and gets no time.
 TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
     TLogRow row = *punch.Row;
     if (row.IsMeasured()) {
@@ -418,7 +418,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
             // A typed time arrives late. People read it from the clock that took the last measured
-            // time, so its moment is computed from that time.
+            // time, so the difference to `last` gives its moment.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
@@ -434,8 +434,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), excluded.begin());
 
-    // The matcher only gets the newest MaxRows rows. It leaves the oldest punches unchanged, since
-    // the times that belong to them may be missing.
+    // If there may be older rows, leaves the oldest punches unchanged, since their times may be
+    // missing.
     const double completeSince = rows_.size() < MaxRows
                                      ? -INFINITY
                                      : counting.front().Moment + ReassignSeconds + LongestRest;
@@ -449,8 +449,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If a person has typed the start number of a time in a group, the runners probably punched in
-    // another order than they crossed the line. Leaves out such times.
+    // If people have typed who finished in a group, these runners probably punched in another order
+    // than they crossed the line. Excludes their times and punches.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

@@ -6,9 +6,10 @@
 // order, for every possible delay. Any item may stay alone: a spectator crosses the line, or a
 // runner ducks below the beam or doesn't punch. The result is a probability for each pair.
 //
-// Each punch gets its most probable time at once, or else the time of the punch minus the usual
-// delay. A time that isn't nearly certain is marked as a guess. For a minute it may change, because
-// of new times and punches or because none arrive. What people have typed is certain.
+// Each punch gets its most probable time at once. If none is probable, it gets the time of the
+// punch minus the usual delay. A time that isn't nearly certain is marked as a guess. For a minute,
+// a time may still change, because new times and punches arrive or expected ones don't. What people
+// have typed stays.
 //
 // Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
 // failed do they determine the usual delay. A punch gets another time only if that is clearly more
@@ -37,8 +38,8 @@ public:
     // row.
     TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
-    // Returns by how much the punches' clock is ahead of the times' clock, or std::nullopt if there
-    // is no time. Compares the moments at which this punch and the last time arrived.
+    // Returns by how much the station's clock is ahead of the clock that takes the times, or
+    // std::nullopt if no time was taken yet. Compares when this punch and the last time arrived.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
     // Returns the changes of rows that give each punch its most probable time. The row of the time
