@@ -150,8 +150,7 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
             ++waiting;
             continue;
         }
-        // A time that is also on the disk may be stored already: another window may have found it
-        // there.
+        // Another window may have found this time on the disk and stored it already.
         if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)

@@ -1,13 +1,12 @@
-// The finish log of a competition. Stores the times taken at the finish line and the finish punches
-// of the cards, and writes the resulting finishes to the teams.
+// Stores the times taken at the finish line and the finish punches of the cards, and writes the
+// resulting finishes to the teams.
 //
 //     TFinishLog log(*AktWK());
 //     log.Reload();
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
 // Rules:
-// - Each change is planned and stored in one transaction, which first reads the changes of other
-//   PCs.
+// - Each change is planned and stored in one transaction, after those of other PCs were read.
 // - A new time or punch is stored before its team is written. If the call throws, nothing is
 //   stored. If only the team can't be written, IsApplied is false, and RefreshAndApplyPending()
 //   tries again.
@@ -43,8 +42,8 @@ struct TMeasuredTime {
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    // The zero time from which Zeit counts. Set it if the competition's zero time may change before
-    // the time is stored.
+    // The zero time from which Zeit counts, if the competition's may change before the time is
+    // stored.
     std::optional<int> Nullzeit = {};
     bool MayBeStored = false; // an earlier attempt may have stored the time
 };
@@ -85,8 +84,8 @@ public:
     // newly entered cards. May give the times of the last minute to other runners. Cheap if nothing
     // has changed.
     void RefreshAndApplyPending();
-    // Writes pending times, and moves times and punches with their cards, even if no window is
-    // open. Call it after starts or the runners of cards have changed.
+    // Call this after starts or the runners of cards have changed. Writes pending times to the
+    // teams, and assigns the times and punches of a card to its new runner.
     static void ApplyEntryChanges();
     // Call this after two runners of a team have exchanged legs and cards. Times with a typed start
     // number don't move with the cards, so this swaps the two legs' times if the earlier leg has
@@ -120,14 +119,13 @@ public:
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // Returns by how much this PC's clock is ahead of the device that took the last times. The
-    // difference corrects times taken with the space bar if the device fails.
+    // Returns by how much this PC's clock is ahead of the timing device's. This corrects times
+    // taken with the space bar if the device fails.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Corrects the
     // clock's error by earlier punches or times.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
-    // Returns times that can be stored now, but couldn't before, e.g. because their team was
-    // locked.
+    // Returns times that couldn't be written to their teams before, but can be now.
     std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---
@@ -138,7 +136,7 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
     };
-    // Stores a time in the log. May also assign the punches of the last minute to other times.
+    // May also assign the punches of the last minute to other times.
     TStored AppendFinishLog(const TMeasuredTime& time);
     // Stores a punch in its runner's row or in a new one. If the time of another row fits the punch
     // better, moves the punch there.
@@ -149,8 +147,7 @@ public:
     // Pass the rows as the user saw them. If a row is gone, has changed since or doesn't allow the
     // correction, these functions change nothing and return false.
 
-    // Assigns the time to a runner, or to nobody if startNr is -1. For isRunnerChosen see
-    // TLogTeams::ApplyLegResult.
+    // If startNr is -1, the time is nobody's. For isRunnerChosen see TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool UnassignOrDelete(TLogRow seen); // takes the time from its runner
     // Moves the runner to a row without a runner. Deletes the old row if it has no measured time.
@@ -204,8 +201,7 @@ private:
     void RefreshTeams();
     void CacheAndReportRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // Returns false if the team can't be written now. With `reportsFinish`, calls OnFinishGained
-    // for a new finish.
+    // Returns false if the team can't be written now.
     bool ApplyPendingRow(TLogRow row, bool reportsFinish = false) noexcept;
     void ApplyPendingTimes() noexcept;
 

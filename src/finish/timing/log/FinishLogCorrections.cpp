@@ -1,4 +1,4 @@
-// Corrects the finish log: changes its rows, and the finishes of the teams in these rows.
+// Changes rows of the finish log together with the finishes of their teams.
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
@@ -64,8 +64,8 @@ static bool IsRunnerSettled(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
-// Checks a finish time again after the runner's start has changed. Removes the finish from the team
-// if it is now before the start, or stores it again if it is now valid.
+// After the runner's start has changed, removes a finish that is now before it, or stores a finish
+// time that is now valid.
 bool TFinishLog::ReapplyOrClearFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
@@ -80,8 +80,7 @@ bool TFinishLog::ReapplyOrClearFinish(TChange& change) {
     return false;
 }
 
-// If the runner of the row `former` has no finish any more, returns the newest of the runner's
-// other times in the log.
+// If the runner of the row `former` has no finish any more, returns the newest of his other times.
 std::optional<TLogRow> TFinishLog::FindSubstituteTime(const TLogRow& former,
                                                       const TChanges& changes) {
     const auto isOtherTime = [&](const TLogRow& row) {
@@ -172,8 +171,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// The receiver PC gets only the card number, and assigns the finish to the first runner with this
-// card.
+// The receiver PC gets only the card number, and there it means the first runner with this card.
 bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -238,8 +236,8 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
 // the caller moves to `time`.
 //
 // Returns nullptr if the punch must stay with the measured time in its row: because a person has
-// assigned that time too, or because it is a minute or more from `time`. In the second case, the
-// typed number may be wrong.
+// assigned that time too, or because it is a minute or more from `time`, so that the typed number
+// may be wrong.
 const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -280,8 +278,8 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
     if (!former.IsMeasured()) {
-        // The row has a punch, but no measured time. The new runner gets the punch too, unless it
-        // is on the card that was read for the former runner.
+        // The row has a punch, but no measured time. The new runner gets the punch, unless it is on
+        // the card that was read for the former runner.
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
@@ -309,8 +307,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // The corrected time may be minutes old. So first matches the times around it, then the latest
-    // ones.
+    // The corrected time may be old. So first matches the times around it, then the latest ones.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());
@@ -335,7 +332,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// Removes the time's runner. If he has punched, his punch may be matched with another time.
+// If the runner has punched, his punch may be matched with another time.
 bool TFinishLog::UnassignOrDelete(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

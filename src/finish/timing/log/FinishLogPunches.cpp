@@ -16,7 +16,6 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
            std::abs(TimeOfDayDifference(row.ChipStempel, punch.CodeZeit)) < MaxSameRunGap;
 }
 
-// Returns the first finish of this card for which `accepts` returns true, or nullptr.
 const TLogRow*
 TFinishLog::FindFinishRowOfChip(int chipNr,
                                 const std::function<bool(const TLogRow&)>& accepts) const {
@@ -29,8 +28,7 @@ TFinishLog::FindFinishRowOfChip(int chipNr,
     return nullptr;
 }
 
-// Completes the finishes of the card's owners from the log. Returns the owner who was running at
-// `zeit`.
+// Completes the owners' finishes from the log, and returns the owner who was running at `zeit`.
 const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners,
                                                       int zeit) const {
     for (TChipOwner& owner : owners) {
@@ -61,15 +59,14 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresL
     return {std::move(last), wk_.NullZeit, now};
 }
 
-// Returns the row's time. If it has none, converts its punch to the clock that takes the times.
+// If the row has no time, converts its punch to the clock that takes the times.
 int TFinishLog::ZeitOrStempelZeit(const TLogRow& row) const {
     if (row.HasZeit()) return row.Zeit;
     return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
            CreatePunchMatcher().ClockAhead(row).value_or(0);
 }
 
-// Returns the time from crossing the line to punching, plus any difference between the two devices'
-// clocks.
+// Includes any difference between the clocks that took the time and the punch.
 int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
@@ -214,8 +211,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // not that of an earlier punch, which was a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
-            // The typed start number may be wrong. So marks the row if time and punch are far
-            // apart.
+            // Marks the row if time and punch are far apart: the typed start number may be wrong.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
             const int delay = row.HasZeit() ? PunchDelay(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
@@ -226,8 +222,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            // If the runner has finished already, this punch needs no time, and so gets no error
-            // code.
+            // If the runner has finished already, the punch needs no time, and so no error code.
             row.FCode = isHome            ? LogFehler::None
                         : row.StartNr > 0 ? LogFehler::Unchecked
                                           : LogFehler::UnknownChip;
@@ -322,16 +317,16 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the stored one again. If this moves the stored punch to
-// another row, returns that row's IdNr. Clears IsToSend if the row has changed, since the change
-// was already reported.
+// Matches the times and punches around the stored one again. Returns `stored`, with a new IdNr if
+// its punch has moved to another row. Clears IsToSend if the row has changed, since the change was
+// already reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
     const TLogRow before = *row;
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // A punch from a card or a station's memory may be old. Then matches it with the times taken
-    // around it, not with the latest ones.
+    // A punch from a card or a station's memory may be old. Then matches it with the times around
+    // it, not with the latest ones.
     const QDateTime end =
         std::max(row->Lesezeit, row->StempelLesezeit).addSecs(TPunchMatcher::ReassignSeconds);
     const bool isLate =

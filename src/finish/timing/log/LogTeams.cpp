@@ -136,8 +136,7 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
-// Tries all precisions, since the finish may have been stored when the competition's times were
-// less exact.
+// The finish may have been stored when the competition's times were less exact.
 static bool MatchesFinish(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;

@@ -49,7 +49,7 @@ using TObservations = std::span<TObservation>;
 
 // Estimates when each time was taken or each punch made. A device's clock may be hours off, but
 // runs evenly. So an item that took longer to arrive than others from the same clock was delayed by
-// the difference. A key press is delayed by some seconds at most.
+// the difference.
 void ComputeMomentsAndSort(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
         const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
@@ -102,8 +102,8 @@ bool RespectsManualPairs(const TLogRow& time, const TLogRow& punch) {
     return time.IdNr == punch.IdNr || !isByPerson;
 }
 
-// A logistic distribution around `middle`. Share is the share of runners up to `at`, and Density is
-// the probability density at `at`.
+// The share of runners up to `at`, and the density there, in a logistic distribution around
+// `middle`.
 struct TMomentDistribution {
     double Share, Density;
     TMomentDistribution(double at, double middle, double spread)
@@ -186,8 +186,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
-        // Between two pairs, unpaired punches always come before unpaired times. If any order were
-        // allowed, the sum would contain the same pairing several times.
+        // Between two pairs, takes unpaired punches before unpaired times. Other orders would add
+        // the same pairing to the sum again.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -337,7 +337,7 @@ void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& 
             LinkPair(*time, punch, true);
             continue;
         }
-        // Runners keep their order: this one crossed the line after the previous one and before the
+        // Runners keep their order: this one crossed the line between the previous one and the
         // next.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
@@ -449,8 +449,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If people have typed who finished in a group, these runners probably punched in another order
-    // than they crossed the line. Excludes their times and punches.
+    // If people have typed the start numbers of runners who finished close together, these probably
+    // punched in another order. Excludes them from the matching.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

@@ -20,7 +20,7 @@
 
 #include "finish/timing/log/LogRow.h"
 
-// Returns the time from one time of day to the other, at most half a day in either direction.
+// Returns `to` - `from`, at most half a day in either direction.
 int TimeOfDayDifference(int from, int to);
 
 // The row is new if Before has no IdNr, and is deleted if After is std::nullopt.
@@ -34,16 +34,14 @@ public:
     static constexpr std::size_t MaxRows = 60; // enough to know the usual delay
     static constexpr int ReassignSeconds = 60; // s; a time may change its runner until then
 
-    // Expects the rows of the race, newest first. By default, `now` is the moment of the newest
-    // row.
+    // Expects the rows of the race, newest first. By default, `now` is the newest row's moment.
     TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
     // Returns by how much the station's clock is ahead of the clock that takes the times, or
     // std::nullopt if no time was taken yet. Compares when this punch and the last time arrived.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
-    // Returns the changes of rows that give each punch its most probable time. The row of the time
-    // then also contains the punch.
+    // Returns the changes that bring each punch into the row of its most probable time.
     std::vector<TRowChange> ComputeChanges() const;
 
 private:
