@@ -527,7 +527,7 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
     return former;
 }
 
-// Rows of older versions may have no date. They belong to the race of the next row with a date.
+// Older versions stored punches without a date.
 void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

@@ -147,7 +147,8 @@ public:
     // Pass the rows as the user saw them. If a row is gone, has changed since or doesn't allow the
     // correction, these functions change nothing and return false.
 
-    // If startNr is -1, the time is nobody's. For isRunnerChosen see TLogTeams::ApplyLegResult.
+    // Assigns the time to nobody if startNr is -1. For isRunnerChosen see
+    // TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool UnassignOrDelete(TLogRow seen); // takes the time from its runner
     // Moves the runner to a row without a runner. Deletes the old row if it has no measured time.
@@ -244,8 +245,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // Rows that other PCs have changed, as they were before. This PC sends the changes to the
-    // receiver PC, since the other PCs may not be connected to one.
+    // Rows that other PCs have changed, as they were before. This PC tells the PC that receives the
+    // finishes, since the others may not be connected to it.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // The period in which this PC reassigns recent times to runners. Each time or punch that this

@@ -171,7 +171,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// The receiver PC gets only the card number, and there it means the first runner with this card.
+// The PC that receives the finishes gets only the card number, and takes the first runner with it.
 bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -296,8 +296,7 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     changes.front().After = time;
 }
 
-// Stores a correction, and matches the times around it again: the correction may show to which
-// runners these times belong.
+// A correction may show to whom the times around it belong. So matches these times again.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime receivedAt;
     const auto planAndNote = [&] {
@@ -332,7 +331,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// If the runner has punched, his punch may be matched with another time.
+// The punch of the time's former runner may be matched with another time.
 bool TFinishLog::UnassignOrDelete(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

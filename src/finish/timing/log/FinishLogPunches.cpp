@@ -28,7 +28,7 @@ TFinishLog::FindFinishRowOfChip(int chipNr,
     return nullptr;
 }
 
-// Completes the owners' finishes from the log, and returns the owner who was running at `zeit`.
+// Completes the finishes of the card's owners from the log, and returns who was running at `zeit`.
 const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners,
                                                       int zeit) const {
     for (TChipOwner& owner : owners) {

@@ -37,8 +37,7 @@ constexpr int UnknownLeg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen one yet
 } // namespace LogFehler
 
-// Returns whether a finish is before the card's last control or more than 15 minutes after it, by
-// times of day.
+// Returns whether the finish is before the last control or long after it. Both are times of day.
 bool IsFarFromLastPosten(int ziel, int lastControl);
 constexpr char FarFromLastPostenText[] = "Passt nicht zum letzten Posten";
 
@@ -91,8 +90,7 @@ struct TLogRow : TLogAssignment {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
     }
     bool operator==(const TLogRow&) const = default;
-    // Returns whether the two runners may have changed places between the line and the station:
-    // both times were matched with punches, not assigned by people, and are at most Near apart.
+    // Returns whether the two runners may have changed places between the line and the station.
     static constexpr int Near = 2 * Zeit::Sekunde;
     bool CanBeSwappedWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }

@@ -152,9 +152,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the light beam has failed, returns the usual delay between a time and its punch before the
-// failure, otherwise std::nullopt. If the delay weren't fixed, the many punches without a time
-// could get wrong times.
+// If the light beam has failed, returns the usual delay of a punch before the failure, otherwise
+// std::nullopt. If the delay weren't fixed, the many punches without a time could get wrong times.
 std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -337,8 +336,7 @@ void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& 
             LinkPair(*time, punch, true);
             continue;
         }
-        // Runners keep their order: this one crossed the line between the previous one and the
-        // next.
+        // Runners keep their order, so this one finished after the previous and before the next.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
         if (next != pairs.begin())
