@@ -1426,6 +1426,21 @@ TEST_F(FinishLogRules, TwoPCsCanAppendSimultaneously) {
     EXPECT_EQ(Wk.Count("FinishLog"), 401);
 }
 
+TEST_F(FinishLogRules, UndatedTimesAreDeletedOnlyWithThoseOfTheirRace) {
+    const auto take = [&](int zeit, const QDateTime& moment) {
+        Log.AppendFinishLog({zeit * Min, LogFlag::Typed, -1, -1, moment});
+    };
+    const QDateTime otherRace = QDate(2024, 5, 11).startOfDay();
+    take(1, {});
+    take(2, otherRace);
+    take(30, {});
+    take(31, Moment(31));
+    take(3, otherRace);
+    Log.DeleteTimesOfOtherRaces();
+    Log.Reload();
+    EXPECT_EQ(Rows(), "30, 31");
+}
+
 TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.StartNotfallModus();
     const QString emergency = QFileInfo(Log.FileName()).path();

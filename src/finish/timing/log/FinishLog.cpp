@@ -529,16 +529,17 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
 
 // Older versions stored punches without a date.
 void TFinishLog::DeleteTimesOfOtherRaces() {
-    std::vector<int> former, undated;
+    std::vector<int> idNrsToDelete, sameRace;
     for (const auto& [idNr, row] : rows_) {
-        if (!row.Lesezeit.isValid()) undated.push_back(idNr);
-        if (IsOfRace(row)) continue;
-        former.insert(former.end(), undated.begin(), undated.end());
-        former.push_back(idNr);
-        undated.clear();
+        sameRace.push_back(idNr);
+        if (!row.Lesezeit.isValid()) continue;
+        if (!IsOfRace(row)) {
+            idNrsToDelete.insert(idNrsToDelete.end(), sameRace.begin(), sameRace.end());
+        }
+        sameRace.clear();
     }
     InTransaction([&] {
-        for (const int idNr : former) {
+        for (const int idNr : idNrsToDelete) {
             if (logDB_.Locate(FinishLog::IdNr, idNr)) logDB_.Delete();
         }
     });
