@@ -130,8 +130,7 @@ void TBaseDlgForm::InitControls() {
     InitFormFonts(this);
 }
 
-// Copies the window's title to the label after its translation, since it would otherwise be
-// translated twice.
+// Sets the title's label again, since MLTranslateForm() may have translated it twice.
 void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();
     FormTitleText->setText(FormCaption);
@@ -209,7 +208,7 @@ void TBaseDlgForm::MoveOntoScreen() {
 void TBaseDlgForm::AlignWindow() {
     if (AlignedOK || !Owner()) return;
     AlignedOK = true;
-    FitSizeAndCenter(); // only for the size, which this function sets too
+    FitSizeAndCenter(); // only for the size
     move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
     MoveOntoScreen();
 }
@@ -294,20 +293,18 @@ void TBaseDlgForm::btn_OKClick() {
             if (!self) Abort();
         }
     } catch (...) {
-        // Returns the focus to the control in which the user was typing.
         if (self && typedIn && focusWidget() == btn_OK) typedIn->setFocus();
         throw;
     }
 }
 
-// Throws EAbort if the text of the focused edit is invalid.
 void TBaseDlgForm::AcceptFocusedInputOrAbort() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
     if (edit && !edit->AcceptInput()) Abort();
     btn_OK->setFocus();
 }
 
-// If the settings can't be written, shows a message, but OK continues.
+// If the settings can't be written, shows a message, but the OK button still closes the dialog.
 void TBaseDlgForm::WriteFormSettings() {
     Guarded([this] { FormSettings.Write(GetFormIniName()); });
 }

@@ -12,7 +12,7 @@
 //     CopyFormIcon(miSample, dialog.get());
 //     if (dialog->ShowModal() != mrOk) return;
 //
-// If one of these functions throws while the dialog is created, the user gets a message, and the
+// If an overridden function throws while the dialog is created, the user gets a message, and the
 // caller's command is aborted (EAbort).
 #pragma once
 
@@ -37,8 +37,8 @@ public:
     // --- For ValidateData ---
     void CheckEingabe(QWidget* control);                   // marks the control if it is empty
     void SetFehler(QWidget* control, const QString& text); // marks the control; translates the text
-    // If a control is marked, focuses the first one and throws EAbort. Called after ValidateData().
-    // Call it earlier if further checks need valid values.
+    // If SetFehler() has marked controls, focuses the first one and throws EAbort. Called after
+    // ValidateData(). Call it earlier if further checks need valid values.
     void CheckFehler();
     void ResetFehler();
     void CheckControls(); // throws EAbort if a control contains invalid text
@@ -48,7 +48,7 @@ public:
     void ReadGridLayout(TZNGrid& grid);           // call it in AfterShow()
     void WriteGridLayout(const TZNGrid& grid);    // call it in FreeObjects()
 
-    QString GetFormIniName() const; // the dialog's settings file
+    QString GetFormIniName() const;
 
     bool FormKeyDown(QKeyEvent* e) override;
 
@@ -78,7 +78,7 @@ protected:
     virtual void FreeObjects() {}
 
     // Called after the dialog has moved to another screen, before AdjustLayout() and
-    // RealignControls(). oldDpi and newDpi are always the same, because Qt scales the controls.
+    // RealignControls(). oldDpi always equals newDpi, because Qt scales the controls.
     virtual void SaveOrgSizes() {} // the first time only
     virtual void BeforeRescale() {}
     virtual void RescaleControls(int oldDpi, int newDpi) {}

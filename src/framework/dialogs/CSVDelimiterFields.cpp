@@ -8,7 +8,7 @@
 
 namespace {
 
-// The settings contain the index of the chosen entry.
+// Keep the order: the settings contain the index of the chosen entry.
 const QStringList Delimiters{"Tab", "Semikolon", "Komma", "Leerzeichen", "Anderes"};
 const QStringList StringDelimiters{"\"", "'", "Keins"};
 constexpr int OtherDelimiter = 4;

@@ -27,7 +27,6 @@ protected:
     // Adds an item to the title bar, left of miHilfe.
     TZNMenuItem* AddTitleItem(const char* name, const QString& caption, const QString& hint,
                               int image);
-    // Returns the edges by which the user may resize the window.
     virtual Qt::Edges ResizeEdges() const { return {}; }
     // By default, true if the window can be resized in every direction.
     virtual bool CanMaximize() const;

@@ -83,7 +83,7 @@ void TZNVerzTree::Read() {
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!isProgramSelecting_) OnSelect();
     });
-    // Qt reads and sorts folders later, so the selected folder must be scrolled into view again.
+    // Scrolls to the selected folder again, because Qt reads and sorts folders in the background.
     Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
         if (!hasUserScrolled_) scrollTo(currentIndex());
     });

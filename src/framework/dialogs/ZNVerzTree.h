@@ -1,7 +1,7 @@
 // A tree with the folders of all disks.
 //
-// It shows the folders that existed when it was read, and its own changes. It doesn't watch
-// folders, because some systems can't rename a watched folder.
+// It reads each folder once, and later shows only changes that the user makes in the tree. It
+// doesn't watch folders, because some systems can't rename a watched folder.
 #pragma once
 
 #include "framework/controls/forms/Event.h"

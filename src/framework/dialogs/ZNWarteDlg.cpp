@@ -12,7 +12,6 @@ constexpr int BarHeight = 20;
 constexpr int Margin = 8;
 constexpr int StepInterval = 40; // ms; the bar isn't redrawn more often than this
 
-// Blocks the user's input to a window.
 class TInputLock : public QObject {
 public:
     explicit TInputLock(QWidget* window) : window_(window) { qApp->installEventFilter(this); }

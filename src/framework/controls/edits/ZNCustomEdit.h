@@ -72,7 +72,6 @@ protected:
 
     QString TextAfterTyping(QChar c) const;
     int InsertPosition() const; // where a typed character is inserted
-    // Shows this text for the current value.
     void ShowValueText(const QString& text);
     // Returns whether the user or the program has changed the text since the value was shown.
     bool IsTextChanged() const { return text() != valueText_; }
@@ -82,7 +81,7 @@ protected:
 
     bool ReadOnly() const override { return isReadOnly(); }
     virtual void AlignButtons();
-    void SetTextMargins(int left, int right); // margins for the buttons
+    void SetTextMargins(int left, int right);
 
     void initStyleOption(QStyleOptionFrame* option) const override;
     bool Event(QEvent* e) override;

@@ -30,9 +30,8 @@ protected:
     virtual QVariant Parse(const QString& text) const = 0;
     virtual QVariant Clamp(const QVariant& value) const = 0;
     virtual QString Format(const QVariant& value) const = 0;
-    // Returns whether the sign would be the first character.
     bool CanTypeSign(QChar sign) const;
-    // Selects the whole number. Qt would leave out the decimals, and 45,50 would become 4550,00.
+    // Selects all of 45,00. Qt would select only 45, and typing 45,50 would then give 4550,00.
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:
@@ -43,7 +42,7 @@ class TZNIntegerEdit : public TZNNumberEdit {
 public:
     using TZNNumberEdit::TZNNumberEdit;
 
-    // The limits of the value. If both are equal, there is no limit.
+    // If both limits are equal, there is no limit.
     int MinValue = 0;
     int MaxValue = 0;
     bool CheckBereich(int min, int max) const; // false if there is no value

@@ -1,4 +1,3 @@
-// An edit for competition times.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

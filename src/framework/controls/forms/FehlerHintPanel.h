@@ -9,7 +9,7 @@ public:
     // the panel.
     explicit TZNFehlerHintPanel(QWidget* parent, QWidget* control = nullptr);
 
-    bool IsFehler = false;       // an error is shown
+    bool IsFehler = false;
     bool IsFormatFehler = false; // the control can't read the typed text
     QString LastFehlertext;
 

@@ -49,8 +49,8 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Refuses the second click of a double click if another window gets it. Checks this at the
-        // outermost QWindow, because Qt moves the focus before a control gets the click.
+        // Refuses the second click of a double click if it hits another window than the first.
+        // Checks this before a control gets the click, because Qt has moved the focus by then.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -122,9 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form has closed, the window that is active now gets the focus. But while a previous
-    // dialog closes, no window is active, or the main window, which would cover this form's owner.
-    // The owner then gets the focus.
+    // The window that is active now gets the focus back when this form closes. But while a previous
+    // dialog closes, no window is active, or only the main window, which would cover the owner.
+    // Then the owner gets the focus.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

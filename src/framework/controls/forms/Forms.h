@@ -81,7 +81,7 @@ private:
     bool destructed_ = false;
 };
 
-// Creates a form, which is deleted at the latest with its owner, the window that contains `owner`.
+// Creates a form, which is deleted at the latest with the window that contains `owner`.
 template <class Form, class... Args>
 Form* CreateForm(QWidget* owner, Args&&... args) {
     auto* form = new Form(owner ? owner->window() : nullptr, std::forward<Args>(args)...);

@@ -58,7 +58,7 @@ private:                                                                        
 #undef QV_GUARDED
 
 protected:
-    // Gets all events first. Returns true if the event was handled.
+    // Gets each event before its handler, such as MousePressEvent(). Returns true if handled.
     virtual bool Event(QEvent* e) {
         return QtBase::event(e);
     }
@@ -112,7 +112,6 @@ Control* Named(const char* name, Control* control) {
     return control;
 }
 
-// Returns the object with this name and type within a window, or null.
 template <class Part = QWidget>
 Part* FindPart(const QObject* form, const QString& name) {
     if (!form) return nullptr;

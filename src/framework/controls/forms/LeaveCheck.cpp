@@ -67,15 +67,14 @@ private:
         return !remainingReceiver || !(mayLeave || evenIfWrong);
     }
 
-    // Returns whether a key leaves the edit or may be a command of the form. Help and Esc always
-    // work.
+    // Returns whether a key leaves the edit or may be a command of the form. Help (F1) and Esc
+    // don't count, because they must work even if the input is invalid.
     static bool IsLeavingKey(int key) {
         return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return ||
                key == Qt::Key_Enter || (key >= Qt::Key_F2 && key <= Qt::Key_F12);
     }
 
-    // Checks a click when it reaches the window. Qt moves the focus before the control gets the
-    // click.
+    // Checks a click when the window gets it, because Qt moves the focus before the control gets it.
     static bool IsClickRejected(const QObject* receiver, const QMouseEvent& e) {
         const QWidget* focused = QApplication::focusWidget();
         if (!focused || QApplication::activePopupWidget()) return false;

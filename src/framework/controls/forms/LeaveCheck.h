@@ -2,8 +2,7 @@
 //
 // Qt reports a lost focus only afterwards. So an event filter asks the focused control before a
 // click, Tab, Enter or a shortcut takes effect, and discards the event if the control refuses.
-// Buttons that don't take the focus always work, after the typed text was accepted or marked as
-// wrong.
+// Buttons that don't take the focus work even if the typed text is invalid.
 #pragma once
 
 class QWidget;

@@ -16,7 +16,6 @@ public:
 
     const int Number;
 
-    // Returns null if the message has another type.
     template <class Message>
     Message* As() {
         return dynamic_cast<Message*>(this);

@@ -1,4 +1,3 @@
-// Distinguishes typed text from keys that are meant for a box that has just opened.
 #pragma once
 
 // Returns whether the current Enter or Space key ends a typed text, and so isn't meant for a box

@@ -37,7 +37,7 @@ void ReportUnattendedError(std::exception_ptr error) {
     } catch (const EAbort&) {
         ReportUnattendedError(QString());
     } catch (const EDatabaseError& databaseError) {
-        // Calls ReportUnattendedError() with the usual text.
+        // Shows no box while nobody is at the PC, but reports the error with its usual text.
         ShowDatabaseError(nullptr, databaseError, {});
     } catch (...) {
         ReportUnattendedError(ErrorText(error));

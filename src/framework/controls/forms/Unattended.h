@@ -51,7 +51,7 @@ void ReportUnattendedError(const QString& error, bool isLocked = false);
 void ReportUnattendedError(std::exception_ptr error);
 
 // While this object exists, IsUnattended() returns false. Use it for an event loop, such as that of
-// a dialog, since unattended work may have started the loop.
+// a dialog: its events come from a user, even if unattended work has started the loop.
 class TAttendedScope {
 public:
     TAttendedScope();

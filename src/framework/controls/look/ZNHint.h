@@ -6,6 +6,6 @@
 // Call it before the first window is created. Hints are never interpreted as HTML.
 void InstallHints();
 
-// Escapes a hint that a control shows itself. Otherwise Qt would interpret a name like "<img
-// src=…>" as HTML and open the file.
+// Escapes a text for QToolTip::showText(), which would interpret a name like "<img src=…>" as HTML
+// and open the file.
 QString EscapeHint(const QString& text);

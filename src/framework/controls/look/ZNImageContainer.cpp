@@ -86,7 +86,7 @@ QPixmap RenderPicture(const QString& name, QSize size, double scale) {
     return picture;
 }
 
-// Draws a picture of a list as a QIcon, so that it is also sharp in Qt's own views and buttons.
+// Draws an image of a TZNImageList for a QIcon, so that it is also sharp in Qt's own views.
 class TListIconEngine : public QIconEngine {
 public:
     TListIconEngine(const TZNImageList& list, int index) : list_(list), index_(index) {}

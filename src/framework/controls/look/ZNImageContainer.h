@@ -20,7 +20,6 @@ public:
     const bool IsLarge;
 
     bool HasImage(int index) const;
-    // An opacity of 1 is fully opaque.
     void Draw(QPainter& canvas, const QRect& rect, int index, double opacity = 1) const;
     QIcon Icon(int index) const;
 
