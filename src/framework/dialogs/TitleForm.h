@@ -36,7 +36,7 @@ protected:
     void miHilfeClick();            // also called by F1
     virtual void ScreenChanged() {} // called after a move to another screen
 
-    void HandleMessage(TZNMessage& message) override; // closes sub-menus
+    void HandleMessage(TZNMessage& message) override;
     bool Event(QEvent* e) override;
     void FormActivate() override;
     void FormDeactivate() override;

@@ -20,7 +20,7 @@ public:
     void fetchMore(const QModelIndex& folder) override;
 
 private:
-    QSet<QString> reading_; // folders that are being read
+    QSet<QString> reading_;
     bool isDeletePending_ = false;
 };
 
@@ -60,5 +60,5 @@ private:
 
     TFileModelPtr model_;
     bool isProgramSelecting_ = false;
-    bool hasUserScrolled_ = false;    // the user has scrolled or clicked since SetVerz()
+    bool hasUserScrolled_ = false; // the user has scrolled or clicked since SetVerz()
 };

@@ -20,7 +20,7 @@ class TField;
 class TZNGridView;
 
 // The number of a record in the grid's own copy of the data. It is valid until the records are read
-// again, so keep it only while a handler runs, unless the window has added the record.
+// again, so don't keep it after a handler. It stays valid in views without a dataset.
 enum class TGridRecord : int { None = -1 };
 
 enum TGridSortOrder : quint8 { soNone, soAscending, soDescending };
@@ -92,8 +92,7 @@ public:
 
     // --- Order ---
 
-    // SetSortOrder() adds this column as the last sort key: it only orders records that are equal
-    // in the columns that are already sorted. To sort by this column alone, call
+    // SetSortOrder() adds this column as the last sort key. To sort by it alone, call
     // TZNGridView::ClearSorting() first.
     TGridSortOrder SortOrder() const { return sortOrder_; }
     void SetSortOrder(TGridSortOrder order);

@@ -29,7 +29,7 @@ TGridDrag::~TGridDrag() {
 
 void TGridDrag::AddView(TZNGridView& view) {
     views_.emplace_back(&view);
-    // Watches the direct children, which include the rows and the indicator.
+    // The direct children include the rows, and the narrow column that marks the focused row.
     for (QWidget* part : RowAreaOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
         part->installEventFilter(this);
     }

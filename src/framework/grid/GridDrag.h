@@ -37,8 +37,7 @@ public:
     // Called when the button is released at a place that OnOver accepts. The handler may show
     // message boxes.
     TEvent<const TGridDragPlace&> OnDrop;
-    // Called once after every OnStart, however the drag ends, even if it was refused or a handler
-    // threw.
+    // Called once after every OnStart, however the drag ends.
     TEvent<> OnEnd;
 
 private:

@@ -113,7 +113,7 @@ void TGridEditing::DiscardInput() {
 
 // --- Changing ---
 
-// Puts the record into edit state before the first change, so that the user doesn't type in vain.
+// Puts the record into edit state at the first change. If this fails, the user learns it at once.
 bool TGridEditing::Start() {
     const IGridEditor* editor = editor_;
     bool allow = true;

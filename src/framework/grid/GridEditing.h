@@ -30,7 +30,7 @@ public:
 
     // Handles a click, or the space bar if `place` is nullptr, on a cell without an editor.
     bool HandleClick(const QPoint* place);
-    bool IsEditable() const; // returns whether the focused cell's column and record allow it
+    bool IsEditable() const; // whether the focused cell can be edited
 
 private:
     bool TryAdoptFocusedColumn();

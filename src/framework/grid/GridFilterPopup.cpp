@@ -55,8 +55,7 @@ void TGridFilterPopup::HandleCheck(int index) {
     ApplyFilter(chosen);
 }
 
-// If a record with unsaved changes refuses to lose the focus, keeps the filter and resets the
-// ticks.
+// If the focused record can't be saved, the former filter stays, and the ticks show it again.
 void TGridFilterPopup::ApplyFilter(const QStringList& texts) {
     const auto restoreChecks = qScopeGuard([this] { UpdateChecks(); });
     view_.CommitAndSetColumnFilter(column_, texts);

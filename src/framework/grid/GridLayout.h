@@ -16,7 +16,7 @@
 
 class IniFile;
 
-// Suffix of the section that contains a view's original layout, as it was designed.
+// Suffix of the section with a view's layout as designed.
 inline const QString OrgLayoutSuffix = "_Org";
 
 void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name);

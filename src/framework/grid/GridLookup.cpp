@@ -36,7 +36,7 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // If another PC has added the entry, reports its key, since the grid doesn't know it yet.
+        // If another PC added the entry after the user typed it, the grid still has the old key.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }
@@ -66,14 +66,12 @@ private:
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 
-    // Restores upper and lower case as the user has typed it. The proposed entry may differ in
-    // this.
+    // Restores upper and lower case as typed, since the proposed entry may differ.
     void RestoreTypedBegin() {
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        // Doesn't report this change, since TGridEdit::KeyPressEvent() reports the complete text
-        // next.
+        // Doesn't report this change: TGridEdit::KeyPressEvent() reports the complete text next.
         RunProgramChange([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }
@@ -90,8 +88,8 @@ private:
         return properties_.FindByBeginning(text);
     }
 
-    // Returns the key of the typed text. If the list accepts new entries, the beginning of an entry
-    // isn't enough.
+    // Returns the key of the entry that begins with the typed text. If the list accepts new
+    // entries, the text must equal the whole entry.
     QVariant KeyOfText() {
         const QString typed = text().trimmed();
         const TGridRecord found = FindByBeginning(typed);

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Returns the record's value for each column, or Null for columns without a field. The reader has
-// only the other columns.
+// Returns the record's value for each column. Columns without a field get Null, and `reader`
+// doesn't contain them.
 std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField*>& columns) {
     std::vector<QVariant> values;
     values.reserve(columns.size());
@@ -80,7 +80,6 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
 }
 
-// Copies the selection, and the values of columns without a field.
 void TGridRecords::CopySelectionAndOwnValues(const std::vector<TRecord>& before) {
     const bool hadSelected = std::exchange(selectedCount_, 0) > 0;
     if (!hadSelected && !hasOwnValues_) return;

@@ -43,7 +43,6 @@ public:
 
     // --- Places. Records stay where they are until UnfreezePositions ---
 
-    // Keeps the record at its present place, even if its values change.
     void FreezePosition(int record);
     void UnfreezePositionIfUnchanged(int record);
     void UnfreezePositions();

@@ -1,4 +1,3 @@
-// Functions that windows use for their grids.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"

@@ -1,7 +1,7 @@
 // The scrolling part of a view, with header, indicator, footer and filter bar around it.
 //
-// All rows have the same height, and the table scrolls by whole rows. Before mouse and keys move
-// the focus, they ask the view through the selection model.
+// All rows have the same height, and the table scrolls by whole rows. Before a click or key moves
+// the focus, the selection model asks the view.
 #pragma once
 
 #include "framework/grid/GridDelegate.h"
@@ -54,7 +54,6 @@ public:
     void CommitAndOpenFilterPopup(TZNGridColumn& column);
     bool SelectOnlyInOpenFilter(const QString& text);
 
-    // Moves the keyboard focus from the closing editor to the table.
     void ReclaimFocusFromEditor();
 
     TTypingHold TypingHold;
@@ -116,7 +115,7 @@ private:
     bool HandleTypingKey(QKeyEvent* e);
     bool HasEditableColumn() const;
     void MoveByTab(bool forward);
-    QWidget* NextTabStop(bool forward) const; // a control outside the grid, or nullptr
+    QWidget* NextTabStop(bool forward) const;
     bool MoveOrScrollByColumns(int distance);
     bool HandleSearchText(const QString& text);
     void CopyRowsToClipboard() const;
@@ -139,8 +138,8 @@ private:
     QPointer<TGridFilterPopup> filterPopup_;
 
     std::vector<TGridHeader::TColumnRect> columnRects_; // of the columns within a row
-    int lineHeight_ = 0;                      // set by the window
-    int shownFocus_ = -1;                     // the focused row when it was last shown
+    int lineHeight_ = 0;                                // set by the window
+    int shownFocus_ = -1;                               // the focused row when it was last shown
     int marker_ = -1;
     bool arranging_ = false;
     bool closingEditor_ = false;

@@ -1,4 +1,3 @@
-// Handles mouse and keys in the rows of a grid.
 #include "framework/config/FormPlacement.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
@@ -256,10 +255,9 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
     if (!handled) e->ignore();
 }
 
-// Returns false if the grid doesn't use the key.
 bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
-    // If typing is on hold, rejects the key before OnKeyDown, since the window may save the record
-    // there.
+    // While typing is held back (TypingHold), rejects the key before OnKeyDown is called, since the
+    // handler may save the record.
     if (IsAdvanceKey(*e) && TypingHold.TrackAndRejectIfBlocked(*e)) return true;
     bool handled = false;
     view_.OnKeyDown(e, handled);
@@ -272,8 +270,7 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     hasFocusMoved_ = false;
     if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
-        // MoveFocusTo() has already decided whether the user has seen the values of a newly focused
-        // row.
+        // MoveFocusTo() has already marked a newly focused record as seen or unseen.
         if (!hasFocusMoved_) view_.MarkFocusedRecordAsSeen();
         return true;
     }
@@ -370,8 +367,8 @@ void TGridTable::MoveByTab(bool forward) {
     }
 }
 
-// Replaces QWidget::focusNextPrevChild(), which finds the view and the grid: they pass the focus
-// back to the rows.
+// Finds the next control outside the grid. QWidget::focusNextPrevChild() would find the view and
+// the grid, which pass the focus back to the rows.
 QWidget* TGridTable::NextTabStop(bool forward) const {
     const auto step = forward ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;
     for (QWidget* next = (this->*step)(); next != this; next = (next->*step)()) {
@@ -452,13 +449,13 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
     return false;
 }
 
-// Characters, and keys that clear a cell or paste into it, open the editor and go to it. If the
-// cell can't be edited, a character searches for a row.
+// Characters, and keys that clear a cell or paste into it, open the editor, which then handles
+// them. If the cell can't be edited, a character searches for a row.
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
-    // A letter on a group's heading only causes a beep. A search would move the focus to a cell,
-    // whose text the next letters would replace.
+    // If a group's heading has the focus, a letter only causes a beep. Searching for it would move
+    // the focus to a cell, whose text the next letters would replace.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;
@@ -477,7 +474,7 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     while (typed && isNew && !isOpen && MoveOrScrollByColumns(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
-        // nullptr while another program is active
+        // There is no focus widget while another program is active.
         if (QWidget* const editor = QApplication::focusWidget()) {
             QCoreApplication::sendEvent(editor, e);
         }

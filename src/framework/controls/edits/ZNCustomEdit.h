@@ -64,16 +64,16 @@ public:
     QSize minimumSizeHint() const override;
 
 protected:
-    virtual QChar MapTypedChar(QChar c) const { return c; } // may replace the typed character
+    virtual QChar MapTypedChar(QChar c) const { return c; }
     // Whether the character may be typed at the caret.
     virtual bool CheckKey(QChar c) { return true; }
-    virtual bool CheckText() { return true; } // parses the text into the value
+    virtual bool CheckText() { return true; }   // parses the text into the value
     virtual QString InvalidTextMessage() const; // why CheckText() has failed
 
     QString TextAfterTyping(QChar c) const;
-    int InsertPosition() const; // where a typed character is inserted
+    int InsertPosition() const;
     void ShowValueText(const QString& text);
-    // Returns whether the user or the program has changed the text since the value was shown.
+    // Returns whether the text has changed since the value was shown.
     bool IsTextChanged() const { return text() != valueText_; }
     // The text that is shown without the focus, such as the value with its unit.
     virtual QString DisplayText() const { return text(); }

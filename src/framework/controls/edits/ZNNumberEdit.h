@@ -1,4 +1,3 @@
-// Edits for whole numbers and for amounts.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

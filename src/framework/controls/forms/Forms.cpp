@@ -136,7 +136,6 @@ int TZNForm::ShowModal() {
     activateWindow();
 
     while (true) {
-        // Skips the loop if the form already has a result.
         const bool programEnds = self && modalResult_ == mrNone && loop.exec() != EndOfForm;
         if (!self) return mrCancel;
         if (programEnds) modalResult_ = mrCancel;

@@ -61,7 +61,7 @@ protected:
     virtual void FormActivate() {}
     virtual void FormDeactivate() {}
 
-    // Handles TRestoreSelectionMsg. Derived forms handle the other messages.
+    // Handles TRestoreSelectionMsg.
     void HandleMessage(TZNMessage& message) override;
     bool Event(QEvent* e) override;
     void CloseEvent(QCloseEvent* e) override;
@@ -117,7 +117,6 @@ private:
     QPointer<Window> window_;
 };
 
-// Null until SetMainForm() has been called.
 QWidget* MainForm();
 void SetMainForm(QWidget* form);
 // The window in which the user is working, or else the main window.

@@ -74,7 +74,7 @@ private:
                key == Qt::Key_Enter || (key >= Qt::Key_F2 && key <= Qt::Key_F12);
     }
 
-    // Checks a click when the window gets it, because Qt moves the focus before the control gets it.
+    // Checks a click when the window gets it, since Qt moves the focus before the control gets it.
     static bool IsClickRejected(const QObject* receiver, const QMouseEvent& e) {
         const QWidget* focused = QApplication::focusWidget();
         if (!focused || QApplication::activePopupWidget()) return false;

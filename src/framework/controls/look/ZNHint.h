@@ -1,4 +1,3 @@
-// The hints of all controls, in blue on light yellow.
 #pragma once
 
 #include <QString>
