@@ -125,8 +125,7 @@ void TTransferGroup::ConnectExt() {
     ApplyReceiverAndTest(true);
 }
 
-// If the user hasn't started the test himself (`byUser`), he may be typing elsewhere. So a failure
-// is only shown in the status, without a message box.
+// If the test wasn't started by the user, he may be typing elsewhere, so no message box opens.
 void TTransferGroup::ApplyReceiverAndTest(bool byUser) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();

@@ -29,15 +29,13 @@ public:
     TZNLabel* fld_ServerStatusExt;
     TZNMenuItem *btn_ConnectExt, *btn_DisConnectExt;
 
-    // These functions use the sections "Server" and "ServerList" of the settings file.
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;
 
     QString Servername() const; // empty if none is used
-    // Like TRecordSender::Send(), but also shows a failure in the box.
+    // Like TRecordSender::Send(), but also shows a failure in this group box.
     void Send(const QByteArray& record, TRecordSender::TStateHandler report = {});
-    // Call this if the window doesn't store its records. After a failed transfer, the box then
-    // keeps the records and sends them again.
+    // Call this if the window doesn't store its records. The group box then keeps them and retries.
     void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }

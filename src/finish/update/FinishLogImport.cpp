@@ -87,8 +87,8 @@ void TFinishLogImport::CompleteRow(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Returns whether the runner's stored finish has priority over the imported one. This is so if
-// people have typed or corrected the stored finish, or if the imported time was only computed.
+// The stored finish has priority if people have typed or corrected it, or if the imported time was
+// only computed.
 bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
@@ -101,8 +101,8 @@ bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
     });
 }
 
-// Returns whether the imported row changes the stored one. Null and 0 count as equal. Legs 200 and
-// 2 count as equal too: 200 means that the runner of leg 2 isn't known yet.
+// Null and 0 count as equal, and so do legs 200 and 2: 200 means that the runner of leg 2 isn't
+// known yet.
 bool TFinishLogImport::ChangesRunnerOrFinish(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
@@ -128,8 +128,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = KeepsStoredFinish(row);
     keepsFinish ? void(teams_.CheckAndCompleteRow(row)) : teams_.ApplyLegResult(row);
-    // If the runner's card was read meanwhile, the finish log has a row with only his punch, which
-    // gets the time.
+    // If the runner's card has already been read, the finish log may have a row with only his
+    // punch. Then adds the time to this row.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
     const bool hasPunchRow = punch != stored_.end() && !punch->second.IsMeasured() &&
                              logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);

@@ -10,7 +10,7 @@ class IniFile;
 
 // --- Parts of texts ---
 
-// Removes surrounding quotes, and makes each doubled quote inside a single one. Other texts stay
+// Removes surrounding quotes, and then replaces doubled quotes by single ones. Other texts stay
 // unchanged.
 QString DequoteStr(const QString& text, QChar quote);
 
@@ -57,7 +57,7 @@ QVariant IntToVar(int value); // Null for 0 and negative values
 QVariant IntToVarNull(int value, bool allowZero);
 QVariant DateTimeOrNull(const QDateTime& time);      // Null if the time is invalid
 int VarToInt(const QVariant& value);                 // Null or unreadable: -1
-// If the value is Null or unreadable, returns 0 with zeroIfUnreadable, otherwise -1.
+// Null or unreadable: 0 with `zeroIfUnreadable`, otherwise -1.
 int VarToIntDef(const QVariant& value, bool zeroIfUnreadable);
 double VarToFloat(const QVariant& value);            // Null or unreadable: 0
 double VarToFloatPos(const QVariant& value);         // Null, unreadable or negative: 0

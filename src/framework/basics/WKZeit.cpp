@@ -121,8 +121,8 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// Returns whether the text is parsed as minutes and seconds: "9:30", and in a format without
-// seconds also "9", which AppendMissingZeros() makes "9:00".
+// Returns whether ParseTime() reads the text as minutes and seconds: "9:30" in a format with
+// seconds, "9" in one without.
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
@@ -132,7 +132,6 @@ bool IsDecimalMark(QChar c) {
     return c == ',' || c == '.';
 }
 
-// Parses an unsigned time into 1/100 s.
 std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
     const QString text = AppendMissingZeros(typed, format);
     if (text.size() < 3 || !IsDecimalMark(text[text.size() - 3])) return {};

@@ -52,12 +52,13 @@ struct TWKZeit {
     // Sets the first moment after the zero time with this time of day. An invalid time of day gives
     // Zeit::Keine.
     TWKZeit& Init(QTime uhrzeit, TWKZeitFormat format, int nullzeit);
-    // `nzDatum` is the date of the zero time, and may be any number of days away.
+    // `nzDatum` is the date of the zero time.
     TWKZeit& Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzDatum, int nullzeit);
 
     bool IsNull() const { return Wert == Zeit::Keine && ncKen == 0; }
     void RoundTime(); // truncates to the unit that the format shows
-    // Returns an invalid time for special values, and outside the day of the zero time.
+    // Returns the time of day, or an invalid time if `Wert` is no time or isn't on the day of the
+    // zero time.
     QTime GetTime() const;
 
     QString RptText() const;        // for lists: the time, or the text of the result code
@@ -89,7 +90,7 @@ int SubWKZeit(int a, int b);
 QString WKZeitToSekStr(int wert, TWKZeitFormat format);
 
 bool HasWKZeitFraction(TWKZeitFormat format);
-bool IsZeitSeparator(QChar c); // whether it separates the parts of a typed time
+bool IsZeitSeparator(QChar c);
 
 // The order of result codes in result lists is 0 (OK), 6, 5, 3, 4, 2, 1, then the user's codes.
 int WKZeitStatusRang(int nc);

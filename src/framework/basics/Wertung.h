@@ -44,7 +44,6 @@ inline constexpr TArt Arten[] = {
 };
 static_assert(std::size(Arten) == AK + 1);
 
-// Returns null if the code isn't listed here.
 constexpr const TArt* Art(int code) {
     return code >= 0 && code < int(std::size(Arten)) ? &Arten[code] : nullptr;
 }

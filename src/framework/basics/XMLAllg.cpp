@@ -320,7 +320,6 @@ void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted
 
 namespace {
 
-// Returns the encoding that the XML declaration names, in lower case.
 QByteArray DeclaredEncoding(const QByteArray& head) {
     static const QRegularExpression encoding(
         "^\\s*<\\?xml[^>]*\\sencoding\\s*=\\s*[\"']([^\"']*)[\"']");
@@ -374,8 +373,8 @@ private:
         qint64 End;
     };
 
-    // Gives Qt text ahead of what it reads. When the root element ends, gives Qt the rest of the
-    // file, because Qt takes the end of its text for the end of the document.
+    // Always gives Qt more text than it reads next. When the root element ends, gives Qt the rest
+    // of the file. Otherwise Qt would end the document there and miss errors in the rest.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -51,7 +51,7 @@ QString TimeToXMLStr(QTime time);
 QDateTime XMLStrToDateTime(const QString& text);
 QDate XMLStrToDate(const QString& text);
 QTime XMLStrToTime(const QString& text);
-// Returns as many decimals as the currency has. Null gives an empty text.
+// Returns the number with as many decimals as the currency has. Null gives an empty text.
 QString VarToXMLFloatStr(const QVariant& number);
 
 // Shifts the time in the "<StartTime>" element of a line. If `hours` or `minutes` is negative,
@@ -92,8 +92,7 @@ public:
     virtual void DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEndTag(const QString& tag) {}
     virtual void DoComment(const QString& text) {}
-    // Gets the trimmed text between two tags, with one blank for each white space. Not called if it
-    // is empty.
+    // Gets the text between two tags, after QString::simplified(). Not called if it is empty.
     virtual void DoContent(const QString& text) {}
 
     void BeginRec(int recTyp);

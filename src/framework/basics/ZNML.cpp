@@ -60,7 +60,6 @@ bool HasOwnHint(const QAction& action) {
     return action.toolTip() != text.remove('&').remove("...");
 }
 
-// Returns the properties of a component that contain text for the user.
 std::vector<IMLTexts::Text> TranslatableTexts(QObject* component) {
     std::vector<IMLTexts::Text> texts;
     for (const char* name :
@@ -88,8 +87,7 @@ bool IsSeparateWindow(const QObject* component) {
     return widget && widget->isWindow() && widget->windowType() != Qt::Popup;
 }
 
-// Calls `visit` for a window and all its components, except other windows and the internal parts of
-// Qt's own widgets.
+// Skips other windows and the internal parts of Qt's own widgets.
 void ForEachComponent(QObject* component, const std::function<void(QObject*)>& visit) {
     visit(component);
     const QObjectList children = component->children();
@@ -188,8 +186,7 @@ void TMLTranslator::ReadLanguageList() {
     try {
         file = ReadWholeFile(tableFile_);
     } catch (const EFileError&) {
-        // The table can't be read, so the default languages below are used. SetLanguage() reports
-        // the error.
+        // Uses the default languages below. SetLanguage() reports the error.
     }
     std::string_view table(file.constData(), file.size());
     const std::string_view head = NextLine(table);

@@ -61,7 +61,7 @@ private:
 // Translates texts with the text table. The main window owns the only instance.
 class TMLTranslator {
 public:
-    // Languages are numbered by the columns of the table.
+    // The number of a language is its column in the text table.
     static constexpr int Native = 1;
 
     // Translates nothing until SetLanguage(), which also translates the window `owner`.
@@ -75,8 +75,8 @@ public:
     static TMLTranslator* Instance(); // null if there is none
 
     int Language() const { return language_; }
-    // Loads the table and translates the owner again. If the table can't be read, throws EFileError
-    // and keeps the old language.
+    // Loads the text table and translates the owner window again. If the table can't be read,
+    // throws EFileError and keeps the old language.
     void SetLanguage(int language);
     bool IsGerman() const;
     const QStringList& LanguageList() const { return languageList_; } // the first one is Native

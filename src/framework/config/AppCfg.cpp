@@ -147,7 +147,7 @@ void TAppCfg::ReadAppCfg() {
         for (const TSetting& setting : settings_) EncipherPlainText(ini, setting);
         ini.Save();
     } catch (const EFileError&) {
-        // The settings have been read, but can't be written back. The next Write() reports why.
+        // The next Write() reports the error.
     }
 }
 

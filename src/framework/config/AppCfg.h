@@ -46,7 +46,7 @@ public:
     QString GetWKDefaultVerz() const;
     QString GetArchivDefaultVerz() const;
     QString GetAutoBackupVerz() const;
-    // Returns a name made of the last event or archive folder and the time.
+    // Returns a file in `verz`, named after the last event or archive and the current time.
     QString GetAutoBackupFile(const QString& verz, bool isArchiv) const;
     static bool IsAutoBackupFile(const QString& file);
     QString GetAutoTempVerz() const; // a new name made of the current time
@@ -95,8 +95,8 @@ public:
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
-    // Set if the last competition couldn't be opened. The settings file then keeps the folder of
-    // this competition until the user chooses another one.
+    // Set if the last competition couldn't be opened. Its folder then stays in the settings file
+    // until the user chooses another one.
     bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 

@@ -36,8 +36,8 @@ void WriteText(IniFile& ini, const TSetting& s, const QString& text) {
         WriteEncIniString(ini, s.Section, s.Key, ToSystemPath(text));
         break;
     case sfSecret: {
-        // Writes a secret only if the user has changed it. A secret from another computer reads as
-        // empty, but must stay in the file until then.
+        // Writes a secret only if the user has changed it. A secret from another computer can't be
+        // deciphered and reads as empty, but must stay in the file.
         const QString stored = ini.ReadString(s.Section, s.Key);
         const bool isProtected = stored.isEmpty() || IsProtectedSecret(stored);
         if (isProtected && RevealSecret(stored) == text) break;

@@ -10,7 +10,7 @@
 
 class IniFile;
 
-// A field with an enumeration type. Stored numbers above `Last` are damaged and are ignored.
+// An enumeration. Stored numbers above `Last` are ignored.
 struct TEnumField {
     std::uint8_t* Value;
     int Last;

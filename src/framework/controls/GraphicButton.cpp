@@ -75,7 +75,7 @@ TZNState TZNGraphicButton::State() const {
     return hasFocus() || (default_ && (!focused || focused == this)) ? csFocused : csNormal;
 }
 
-// Ignores the second click of a double click, which would run the command again.
+// The second click of a double click would run the command again.
 void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
     if (CountsQuickClicks || autoRepeat()) TGuarded::MouseDoubleClickEvent(e);
 }
@@ -114,8 +114,7 @@ void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState
     if (caption) {
         canvas.setPen(Options.Font[state]);
         QRect place = content.adjusted(imageWidth, 0, 0, 0);
-        // Widens the rectangle. Otherwise a line might wrap again, because letters can end between
-        // two pixels.
+        // Widens the rectangle, because the measured width is rounded and the last word could wrap.
         if (wordWrap_) place.setRight(rect.right());
         canvas.drawText(place, flags | Qt::AlignVCenter | Qt::AlignLeft, text());
     }

@@ -12,7 +12,6 @@ public:
     void SetColorValue(const QColor& color);
     QColor ColorValue() const { return color_; }
 
-    // The alignment of the grid with the button: left, right or centred.
     Qt::Alignment ColorGridAlignment = Qt::AlignLeft;
 
     void Click() override;

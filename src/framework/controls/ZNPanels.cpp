@@ -44,7 +44,7 @@ protected:
             const QRect button(angle ? 0 : width() - size, 0, size, size);
             DrawArrow(canvas, button, isEnabled(), ChevronSize, panel_.ArrowDirection());
         }
-        // A rotated caption begins at the arrow, whether it reads upwards or downwards.
+        // A rotated caption begins next to the arrow that opens the panel.
         QRect room = rect().adjusted(SideMargin, 0, -RoomAtRight(), 0);
         Qt::Alignment alignment = Qt::AlignLeft;
         if (angle) {

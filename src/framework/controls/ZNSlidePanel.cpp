@@ -75,7 +75,7 @@ TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     font.setPixelSize(13);
     font.setBold(true);
     SetHeaderFont(font);
-    // Takes the focus on a click, so that the focused edit accepts its value.
+    // A click on the panel takes the focus from an edit, which then accepts its value.
     setFocusPolicy(Qt::ClickFocus);
     UpdateSizeLimits();
 }

@@ -1,5 +1,4 @@
-// The settings of the Daze unit that sends the punches: its type, and the control code for the
-// punches.
+// The settings of the Daze unit that sends the punches.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -20,7 +19,8 @@ public:
     TEvent<> OnCodeModeChange, OnTypChange;
 
     int ChosenTyp() const;          // see DazeTyp
-    // Returns the fixed code if it is chosen (0 if its field is empty), otherwise `sentCode`.
+    // The user can choose a fixed code for all punches. Returns this code (0 if its field is
+    // empty), otherwise `sentCode`.
     int EffectiveCodeNr(int sentCode) const;
 
     void ReadSettings(const IniFile& ini, const QString& section);

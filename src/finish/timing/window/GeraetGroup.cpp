@@ -108,9 +108,8 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Handles a device that was plugged in or out, unless it is another window's. If this window's
-// device is missing, a new device that no other window uses is taken for it, plugged into another
-// socket.
+// If this window's device is missing, a new device is probably the same one in another socket. So
+// the window uses it, unless another window does.
 void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
     const QString deviceName = treiber_->aktDeviceName;

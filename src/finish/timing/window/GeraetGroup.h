@@ -34,15 +34,13 @@ public:
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // sets device and rate, and leaves the port closed
 
-    // Call this when the window opens. Selects the remembered device, or another one if that device
-    // is missing.
+    // Selects the remembered device, or another one if that device is missing.
     void SelectRememberedOrFree();
-    // Makes a device that has become free the driver's device, if no other window has opened it.
+    // Connects the driver to the device, unless another window has opened it.
     void UseDeviceIfFree(const QString& name);
-    // Call one of these functions when a device has started: AcceptAndSaveDevice() if it is the
-    // right one, otherwise ReleaseIfReplacement(). If the driver has only chosen the device because
-    // the right one is missing, ReleaseIfReplacement() releases it for other windows, waits for the
-    // right one and returns true.
+    // When a device has started, call AcceptAndSaveDevice() if the window can use it, otherwise
+    // ReleaseIfReplacement(). If the device only replaces a missing one, ReleaseIfReplacement()
+    // releases it for other windows, waits for the missing one and returns true.
     void AcceptAndSaveDevice();
     bool ReleaseIfReplacement();
 

@@ -67,7 +67,7 @@ void TQVZielZeitnahmeBaseForm::InitStatusLine() {
     WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint, separator, ZnLED, CSLed});
 }
 
-// Opens the finish log while the window is created. Later the log opens its tables by itself.
+// Later, the log opens its tables by itself.
 void TQVZielZeitnahmeBaseForm::OpenTables() {
     if (!Creating) return;
     try {
@@ -203,8 +203,6 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     StoreDeviceItemsIfIdle();
 }
 
-// Refreshes the finish log, unless times are waiting to be stored (StoreAndSendWaiting), and checks
-// the clock.
 void TQVZielZeitnahmeBaseForm::HandleRefreshTimer() {
     if (!ChipTreiber) return; // the window has closed
     if (isLogShown_ && waiting_.IsEmpty()) {

@@ -4,9 +4,10 @@
 // A time goes from its source to the waiting list, where it gets the next start number, and then to
 // the log. If a device is stopped, its times enter the waiting list once it is started again. Items
 // that can't be stored stay in the list and are tried again. No message box opens by itself,
-// because it would take the space bar from the user.
+// because it would receive the keys that the user is typing.
 //
 // Changes by other PCs and windows show within a second. If somebody else has changed a row that
+// the user is correcting, his correction is discarded.
 // the user is correcting, his correction is discarded.
 #pragma once
 
@@ -108,21 +109,19 @@ protected:
 
     // --- Times ---
 
-    // Stores a time at once, even while devices are stopped. Without runnerOrNext, the time gets
-    // the next waiting start number. If it is an empty entry, the time gets no start number.
+    // Stores a time at once, even while devices are stopped. Without `runnerOrNext`, the time gets
+    // the next waiting start number. With an empty entry, it gets none.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
-    // Stores a time for the start number in the entry bar, if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
-    // Returns the competition time of the moment. Uses the time format of the window or that of the
-    // competition, whichever is more precise.
+    // Cuts the time to the time format of the window or the competition, whichever is more precise.
     int ToWKZeit(const QDateTime& moment) const;
-    // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode, the
-    // former value stays, since the emergency log has no times of the device.
+    // Returns and shows TFinishLog::PCClockAhead(). In the emergency mode, keeps the former value,
+    // since the emergency log has no times of the device.
     int UpdatePCClockAhead();
     int CutToFinerFormat(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
-    // Applies the settings of the competition if any window has read new ones.
+    // Applies the competition's settings if any window has read new ones.
     void ApplyChangedSettings();
     // The user edits a row or chooses its runner, so the grid must not move.
     bool IsBusy() const { return Geaendert() || xtraRow_; }
@@ -147,8 +146,7 @@ protected:
     virtual void StartReceiveOnly();
     // Returns why this window can't use a SportIdent station with this mode, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
-    // Returns whether the window keeps a station that is set up wrongly, because it can still use
-    // the punches. Otherwise the station is left to other windows.
+    // Returns whether the window uses the punches even of a station that is set up wrongly.
     virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
@@ -210,8 +208,8 @@ private:
     // Adds the runner to the list of those who get the next times. A warning makes his entry red
     // and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
-    // Returns the oldest of the last times that have no start number, or nullptr. When the user
-    // types a number and presses Enter, this time gets the number.
+    // Returns the oldest recent time without a start number, or nullptr. The next start number that
+    // the user enters is for this time.
     const TLogRow* FindUnnumberedTime();
     void UpdateTimeOfEnter();
     bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
@@ -226,15 +224,14 @@ private:
     std::optional<TLogRow> FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row));
     bool RunCorrectionOrReport(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isRunnerChosen);
-    // Shows the runners of the leg, so that the user can choose who gets the time. Returns false if
-    // there are none.
+    // Lets the user choose which runner of the leg gets the time. Returns false if there are none.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
     void EndXtraSelection();
 
     // ZeitnahmeTransfer.cpp
     QByteArray RecordToSend(const TLogRow& row) const;
-    bool IsSent(const TLogRow& row) const; // the row was sent as it is now
+    bool IsSent(const TLogRow& row) const; // whether it was sent with its present values
     void HandleSendState(int idNr, const QByteArray& record, TRecordSender::TState state);
     void UpdateSentColumn();
     void SendZeitExt(int idNr);
@@ -275,12 +272,11 @@ private:
     QString followedStation_;  // board number of the station
     int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
     int timesAhead_ = 0;       // the same, computed only from the station's times
-    // Versions of the settings (RefreshAndGetTimeBasisVersion): the version in use, and the version
-    // with which the displayed rows were written.
+    // Versions of the settings (LastTimeBasisVersion): in use, and of the displayed rows.
     int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;
-    std::vector<int> unnumberedTimes_; // IdNrs of the last times of the space bar without a number
+    std::vector<int> unnumberedTimes_; // IdNrs of recent space bar times without a number
     QDateTime lastNumberedAt_;         // when such a time last got its number
     QElapsedTimer sinceMouseUse_;      // since the mouse was used over the log
     bool isConnecting_ = false;

@@ -27,8 +27,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // There is no driver if the type of the punching device doesn't allow one, but the user may
-        // have changed the type.
+        // Tries again to create the driver, which the chosen device types may allow by now.
         if (!ZeitnahmeTreiber) StopAndSwitchTimingTyp();
         ConnectZnDevice();
     };
@@ -130,8 +129,8 @@ void TQVZielZeitnahmeDazeForm::StopAndSwitchTimingTyp() {
 
 // --- Connecting ---
 
-// If a device is unplugged, its driver picks the other driver's device. Rejects it, so that the
-// other driver keeps running.
+// If a driver's device is unplugged, the driver selects the device of the window's other driver.
+// That device must keep running.
 bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {

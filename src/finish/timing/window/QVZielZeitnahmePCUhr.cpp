@@ -9,7 +9,6 @@
 #include "framework/grid/GridView.h"
 #include "platform/system/System.h"
 
-// Returns whether the space bar would change a check box or a ticked cell.
 static bool TogglesWithSpaceBar(QWidget* control) {
     if (qobject_cast<QCheckBox*>(control)) return true;
     for (; control; control = control->parentWidget()) {
@@ -23,9 +22,8 @@ static bool TogglesWithSpaceBar(QWidget* control) {
     return false;
 }
 
-// Handles the space bar while the timing window isn't in front. In a message box of the timing
-// window, the key takes a time instead of answering the box. In other windows, a hint says that the
-// key takes no time there.
+// Handles the space bar while the timing window isn't in front. In message boxes of the timing
+// window, the key takes a time. In other windows, a hint says that the key takes no time there.
 class TSpaceKeyFilter : public QObject {
 public:
     explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)
@@ -50,9 +48,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
-        // Hints that the space bar takes no time here, unless the user is typing a text or the
-        // focused control may use the key. Check boxes don't prevent the hint. If no control has
-        // used the key, the window itself receives it.
+        // Shows the hint unless the user is typing a text, or the focused control, except a check
+        // box, may use the key. `form` itself receives only keys that no control has used.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -111,8 +108,8 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
-// Returns true even for a finish station that takes times itself: if its light beam has failed, its
-// punches still show which runners have arrived.
+// Includes finish stations that take times themselves: if the light beam has failed, their punches
+// still show which runners have arrived.
 bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
@@ -174,9 +171,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOfNextKey(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
-    // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
-    // If the press arrives late, Qt reports it as a new one. So FormKeyDown() ignores a press with
-    // this timestamp. On other systems, two real key presses may have the same timestamp.
+    // While a key is held down, X11 sends releases and presses in pairs with the same timestamp,
+    // and Qt may report such a press as a new one. So FormKeyDown() ignores it. On other systems,
+    // two real key presses may have the same timestamp.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

@@ -59,14 +59,13 @@ void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->selectAll();
 }
 
-// Focuses the entry bar, because a number typed in the grid would take the time from the focused
-// row's runner.
+// Focuses the entry bar. In the grid, the next typed number would replace the focused row's runner.
 void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// Returns whether the runner has finished. If the leg has extra runners and none was chosen,
-// returns true only if all its runners have finished.
+// If the leg has extra runners and none was chosen, returns whether all runners of the leg have
+// finished.
 bool TQVZielZeitnahmeBaseForm::HasAllFinishes(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
@@ -85,9 +84,8 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Shows the time that the next typed start number gets. Keeps it while a number is being typed.
-// After 15 seconds without a number, the time may be nobody's, and the next number is for the next
-// runner.
+// Shows the time that gets the next typed start number. If no number is typed within 15 seconds,
+// the time may belong to no runner. Then the next number is for the next time.
 void TQVZielZeitnahmeBaseForm::UpdateTimeOfEnter() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
@@ -149,9 +147,8 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
 
 // --- Times ---
 
-// Gives the new time to the runner whose number is typed, even if other numbers wait in the list,
-// since people type 12, space, 14, space. If the number was typed for an earlier time, the new time
-// gets no runner.
+// People type a runner's number and press the space bar when he finishes. So the typed number has
+// priority over the waiting ones. If it was typed for another time, the new time gets no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {
@@ -208,8 +205,7 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     StoreTime(row->Zeit, LogFlag::Typed);
 }
 
-// Runs a correction. Shows a failure in the status line, not in a message box, since new times may
-// come in meanwhile.
+// Shows a failure in the status line, not in a message box, since new times may come in meanwhile.
 bool TQVZielZeitnahmeBaseForm::RunCorrectionOrReport(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);
@@ -248,8 +244,8 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     RunCorrectionOrReport([&, seen = *row] { return log_.UnassignOrDelete(seen); });
 }
 
-// Returns the nearest row before or after the focused one for which `accepts` returns true. Beeps
-// if there is none, or if the focused row has no runner.
+// Returns the nearest accepted row before or after the focused one. Beeps if there is none, or if
+// the focused row has no runner.
 std::optional<TLogRow>
 TQVZielZeitnahmeBaseForm::FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
@@ -334,9 +330,8 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // The user has given the time another start number. If the former number was typed in
-        // advance, its runner is still on the course and returns to the queue. Otherwise he has
-        // finished, or his number was mistyped.
+        // If the replaced start number was typed in advance, its runner is still on the course and
+        // returns to the queue. Otherwise he has finished, or his number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasAllFinishes(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
@@ -397,7 +392,7 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     EndXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
-    // Moves the focus away from the leg's cell, which would show the LNr of the runner's record.
+    // Leaves the leg's cell, where an open editor would show the runner's LNr instead of the leg.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 

@@ -55,8 +55,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
-    // isConnecting_ is set only after the message box above, so that a device that is plugged in
-    // meanwhile gets connected.
+    // Not set before the message box above, so that a device that is plugged in meanwhile gets
+    // connected.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
@@ -111,7 +111,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     const int correctOffset = TRaceDay(*AktWK()).ClockChangeOffset(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
         TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
-    timesAhead_ = -log_.PCClockAhead(); // of earlier times; the clock may have been set after them
+    timesAhead_ = -log_.PCClockAhead(); // by earlier times; the clock may have been set since
     return {};
 }
 
@@ -160,8 +160,7 @@ void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // Returns whether the log already has the punch. Rows whose runner was only guessed don't
-        // count.
+        // Ignores rows whose runner was only guessed from the punch.
         const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&
@@ -220,8 +219,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// Offers this window's device to other timing windows that wait for a device. If the light beam
-// fails, users open the window for the PC's clock, which needs the device.
+// Offers this window's device to timing windows that wait for one. If the light beam fails, the
+// window for the PC's clock goes on with the punches of this device.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -229,8 +228,8 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Passes this window's device, since the other window may be set to a different one,
-            // mostly the card reader.
+            // Names the device, since the other window may have selected another one, usually the
+            // card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }

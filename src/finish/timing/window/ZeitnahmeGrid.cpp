@@ -6,8 +6,7 @@
 #include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
-// Returns whether the row's leg has extra runners. There, people choose the runner instead of
-// typing the leg.
+// On a leg with extra runners, people choose the runner instead of typing the leg.
 static bool IsOnLegWithXtras(const TLogRow* row, const TLogTeams& teams) {
     const TRaceTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
     return team && team->HasXtra(SplitLNr(row->LNr).Leg);
@@ -72,7 +71,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Ends the typing in a row that another user has deleted. Otherwise it would change the next row.
+// Otherwise, what the user is typing would change the next row.
 void TQVZielZeitnahmeBaseForm::EndTypingInDeletedRow() {
     (void)tvFinishLog->CommitAndCloseEditor();
     setFocus();
@@ -173,7 +172,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
         cell.Background = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
-    // Marks the whole row, because the warning itself is mostly out of sight.
+    // Marks the whole row, because the column with the warning is mostly out of sight.
     if (log_.FehlerText(*row).startsWith("***")) cell.TextColor = Qt::red;
 }
 

@@ -24,7 +24,7 @@ int TQVZielZeitnahmeBaseForm::UpdatePCClockAhead() {
     return pcAhead_;
 }
 
-// Devices send a time of day without a date.
+// Deduces the day, because devices send only a time of day.
 static int ZeitOfDevice(QTime uhrzeit) {
     const TQVWKDaten& wk = *AktWK();
     return TRaceDay(wk).WithDeducedDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
@@ -46,7 +46,6 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
                            .Nullzeit = AktWK()->NullZeit});
 }
 
-// Doesn't move the focus while the user is typing in the log.
 void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
                                          std::optional<TStartNrListe::TEntry> runnerOrNext) {
     // Times that came before this one get their start numbers first.
@@ -91,8 +90,7 @@ void TQVZielZeitnahmeBaseForm::HoldDazePunch(const TDazeOnlineStempel& punch) {
                            .Lesezeit = log_.Clock.ToFolderTime(punch.Lesezeit)});
 }
 
-// Reads the timing device first, because each punch is matched to a time taken before it. Times and
-// punches of stopped devices are kept on the disk.
+// Reads the timing device first, because each punch is matched to a time taken before it.
 void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
     ApplyChangedSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
@@ -115,8 +113,7 @@ void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
     AllowReceive() ? AssignAndReleaseHeldItems() : held_.UpdateDiskCopy();
 }
 
-// Releases the held times to be stored. They get their start numbers only now, since people may
-// have reordered the list of start numbers.
+// Times get their start numbers only now, since people may have reordered the waiting numbers.
 void TQVZielZeitnahmeBaseForm::AssignAndReleaseHeldItems() {
     waiting_.MoveItemsFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();
@@ -173,7 +170,7 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
         if (!row) continue;
         if (item.IsToSend) SendZeitExt(item.IdNr);
         if (item.IsTime) ShowLastTime(row->Zeit);
-        // A runner who has a time or has punched no longer waits for the next time.
+        // A runner who has his time or has punched must not get the next time.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
         if (!item.IsTime || HasAllFinishes(runner)) fld_AssignStartnr->RemoveAll(runner);
         if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
@@ -183,8 +180,8 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // If the user is typing a start number, focuses the time that will get it, so that he can
-        // delete a time that belongs to no runner.
+        // While the user is typing a start number, focuses the time that will get it. If this time
+        // belongs to no runner, he can delete it first.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);

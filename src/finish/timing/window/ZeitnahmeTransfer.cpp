@@ -1,4 +1,4 @@
-// Sends the finishes that count to another PC, as finish punches.
+// Sends valid finishes to another PC, as finish punches.
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/race/OpTyp.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
@@ -23,8 +23,8 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     return EncodeFinishPunch(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// Returns whether the row was sent with its present values. The log marks only rows that have
-// arrived; sentRecords_ contains those that may still be lost.
+// The log marks only rows that have arrived. sentRecords_ also contains rows that may still be
+// lost.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);

@@ -58,11 +58,10 @@ private:
     QPointer<TZNFehlerHintPanel> hint_;
 };
 
-// Returns the character that the key types, if any.
 std::optional<QChar> TypedChar(const QKeyEvent& e);
 
-// These functions accept any control. Only TZNInputControls can show errors, and can be empty or
-// wrong. ShowEditFehler translates the text, and returns false if the control can't show it.
+// These functions accept any control. If it is no TZNInputControl, they do nothing and return
+// false. ShowEditFehler translates the text.
 bool ShowEditFehler(QWidget* control, const QString& text);
 void HideEditFehler(QWidget* control);
 bool IsEditFormatFehler(QWidget* control);
