@@ -91,8 +91,8 @@ private:
     QTimer writeTimeout_;     // runs while the first waiting record is written
     QTimer arrivalTimer_;     // until the oldest written record counts as arrived
     bool hasWritten_ = false; // on this connection
-    // True if the receiver has hung up. After each record, the sender then waits whether it hangs
-    // up again, before it writes the next one.
+    // True if the receiver has hung up. Before each further record, the sender waits whether it
+    // hangs up again.
     bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};
 };

@@ -141,8 +141,7 @@ void TTransferGroup::ApplyReceiverAndTest(bool byUser) {
         if (ok || !byUser) return;
         SystemBeep();
         SystemBeep();
-        // Shows the message after this handler, so that the failed records don't wait until the
-        // user closes it.
+        // Shows the message later, so that the failed records don't wait until the user closes it.
         PostCall(this, [this] {
             ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
                                      "passende Empfaenger-Prozess auf dem richtigen PC und Port "

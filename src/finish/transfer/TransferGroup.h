@@ -18,7 +18,7 @@ public:
                             int usualPort = DefaultPort);
 
     // If true, a new receiver is tested when the user leaves its field, and only then used. Set
-    // this in windows that send automatically, since they also send while the user is typing.
+    // this in windows that send automatically, even while the user is typing.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;

@@ -29,9 +29,9 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
     return {0, Zeit::Keine, chipNr, row.ChipStempel};
 }
 
-// Indexes a row by its time and by its punch, since a row with only a punch may get its time later.
-// A row that people have corrected may have another runner's card number, so its punch is also
-// indexed without this number.
+// A row with only a punch may get its time later, so rows are indexed by time and by punch. A
+// corrected row may have another runner's card number, so its punch is also indexed without this
+// number.
 void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;
@@ -62,8 +62,7 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// Adds the team and leg of the card's owner to a row without a start number, and the runner's card
-// to any other row.
+// Adds the card's owner to a row without a start number, and the runner's card to any other row.
 void TFinishLogImport::CompleteRow(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;

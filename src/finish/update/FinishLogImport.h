@@ -1,13 +1,12 @@
-// Imports the times of an emergency log into the finish log of the competition, and writes them to
-// the teams.
+// Imports an emergency log into the competition's finish log, and writes its times to the teams.
 //
 //     TFinishLogImport import(*AktWK());
 //     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
-// A time is recognised by the moment at which it was taken. A time that the finish log already has
-// isn't changed, so a log can be imported any number of times. If people have typed a runner's
-// finish in the meantime, it stays. A time of another race (RaceDay.h) isn't assigned to the runner
-// with its card, and replaces no finish.
+// A time is recognised by the moment at which it was taken. Times that the finish log already has
+// stay unchanged, so a log can be imported any number of times. A finish that people have typed
+// since then stays, too. A time of another race (RaceDay.h) isn't assigned to the card's owner, and
+// replaces no finish.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"
@@ -32,9 +31,8 @@ public:
         TLogRow Row; // as the competition has it
         TState State;
     };
-    // Imports the records with these numbers in one transaction. Pass only a few numbers, since
-    // other PCs wait meanwhile. Leaves out deleted records. If this throws, don't use the object
-    // any more.
+    // Imports the records with these numbers in one transaction, except deleted ones. Pass only a
+    // few, since other PCs wait meanwhile. If this throws, don't use the object any more.
     std::vector<TImported> ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs);
 
 private:

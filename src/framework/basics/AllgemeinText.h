@@ -14,7 +14,7 @@ class IniFile;
 // unchanged.
 QString DequoteStr(const QString& text, QChar quote);
 
-// Returns the text up to the next delimiter, and moves `position` behind the delimiter.
+// Moves `position` behind the delimiter.
 QString ReadToDelim(const QString& text, int& position, const QString& delimiters);
 
 // Returns the next field and moves `position` behind it. Within quotes, a delimiter is text, and a
@@ -35,14 +35,14 @@ QString RepeatAppend(const QString& text, int count);
 QString TabToSemicolon(QString text);
 // Removes spaces and punctuation, for use as a file name.
 QString StripNameChars(const QString& text);
-QString StripNameChars30(const QString& text); // at most 30 characters
+QString StripNameChars30(const QString& text);
 // Doubles "&", because a single one in a caption marks a keyboard shortcut.
 QString DoubleAmpersand(QString text);
 
 // --- Numbers ---
 
-int HexByteToInt(const QString& text);           // two hexadecimal digits; 0 for any other text
-bool IsHexStr(const QString& text);              // accepts upper case only; true for an empty text
+int HexByteToInt(const QString& text); // two hexadecimal digits; 0 for any other text
+bool IsHexStr(const QString& text);    // accepts upper case only; true for an empty text
 // Returns the number in the text. If there is none, returns 0 with `zeroIfUnreadable`, else -1.
 int StrToIntVal(const QString& text, bool zeroIfUnreadable);
 template <class T>
@@ -55,8 +55,8 @@ QString GetErlaubteWerteText(int min, int max); // translated
 
 QVariant IntToVar(int value); // Null for 0 and negative values
 QVariant IntToVarNull(int value, bool allowZero);
-QVariant DateTimeOrNull(const QDateTime& time);      // Null if the time is invalid
-int VarToInt(const QVariant& value);                 // Null or unreadable: -1
+QVariant DateTimeOrNull(const QDateTime& time); // Null if the time is invalid
+int VarToInt(const QVariant& value);            // Null or unreadable: -1
 // Null or unreadable: 0 with `zeroIfUnreadable`, otherwise -1.
 int VarToIntDef(const QVariant& value, bool zeroIfUnreadable);
 double VarToFloat(const QVariant& value);            // Null or unreadable: 0

@@ -18,7 +18,6 @@ bool HasHours(TWKZeitFormat format) {
     return format % 2 == 1;
 }
 
-// Returns the first punctuation mark in the system's time format.
 QChar ReadTimeSeparator() {
     const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
     const auto found = std::find_if(format.begin(), format.end(),
@@ -66,7 +65,6 @@ QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool withZeroHo
     return text;
 }
 
-// Accepts only digits, and numbers up to `max`.
 std::optional<int> ParseNumber(QStringView text, int max) {
     if (text.isEmpty() || text.size() > 6) return {};
     int number = 0;

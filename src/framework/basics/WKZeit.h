@@ -57,12 +57,11 @@ struct TWKZeit {
 
     bool IsNull() const { return Wert == Zeit::Keine && ncKen == 0; }
     void RoundTime(); // truncates to the unit that the format shows
-    // Returns the time of day, or an invalid time if `Wert` is no time or isn't on the day of the
-    // zero time.
+    // Returns an invalid time if `Wert` is no time or isn't on the day of the zero time.
     QTime GetTime() const;
 
-    QString RptText() const;        // for lists: the time, or the text of the result code
-    QString RptNCText() const;      // the text of the result code
+    QString RptText() const; // for lists: the time, or the text of the result code
+    QString RptNCText() const;
     QString RptDiffText() const;    // with "+" in front of positive times
     QString RptExcelText() const;   // with hours, as spreadsheets expect: "0:05:03" for "5:03"
     QString RptNcExcelText() const; // RptExcelText(), or the text of the result code

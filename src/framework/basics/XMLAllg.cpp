@@ -235,8 +235,7 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Appends the pending lines to the file. Leaves an error to Finalize(), because an exception here
-// would make the scanner refuse the document.
+// Leaves an error to Finalize(), because the scanner would take an exception for a refusal.
 void TXMLImport::WritePending() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -374,7 +373,7 @@ private:
     };
 
     // Always gives Qt more text than it reads next. When the root element ends, gives Qt the rest
-    // of the file. Otherwise Qt would end the document there and miss errors in the rest.
+    // of the file. Otherwise Qt would end the document there and ignore the rest.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -70,9 +70,8 @@ struct TXMLAdresse {
 };
 
 // Base class of the readers. The scanner calls the Do… functions in the order of the document. A
-// reader keeps its position in aktRecTyp and aktFeldTyp, with values that it defines itself (0 is
-// none), and writes lines into a temporary file. Finalize() completes that file, and the destructor
-// deletes it.
+// reader keeps its position in aktRecTyp and aktFeldTyp, with its own values (0 is none). It writes
+// lines into a temporary file, which Finalize() completes and the destructor deletes.
 class TXMLImport {
 public:
     explicit TXMLImport(const QString& folder); // the folder of the temporary file
@@ -82,7 +81,7 @@ public:
 
     virtual void Clear(); // called by the scanner before each document
     virtual void ClearRecord();
-    virtual void Finalize(); // completes the temporary file; a failure throws EFileError
+    virtual void Finalize(); // throws EFileError
 
     virtual void DoXmlProlog(const QString& version, const QString& encoding, bool standalone);
     virtual void DoPI(const QString& target, const QString& content) {}
@@ -117,7 +116,7 @@ public:
     void WriteLine(const QString& line);
     void WriteFields(const QStringList& fields, const QList<int>& quoted = {});
     int LineCount() const { return lineCount_; }
-    virtual bool FoundData() const { return lineCount_ > 0; } // whether there is anything to import
+    virtual bool FoundData() const { return lineCount_ > 0; }
 
     QString XMLDocType = "Unknown";
     QString XMLVersion;

@@ -214,7 +214,6 @@ QHash<QString, QString> TMLTranslator::LoadTable(int language) const {
         QString text = overrides.Translate(native);
         if (text.isEmpty()) text = ToText(Column(line, language)).trimmed();
         if (native.isEmpty() || text.isEmpty()) continue;
-        // If a text occurs twice in the table, uses the first entry.
         if (const QString key = native.toUpper(); !texts.contains(key))
             texts.insert(key, UnescapeLineBreaks(text));
     }

@@ -22,11 +22,11 @@ public:
     TAppCfg(const TAppCfg&) = delete;
     TAppCfg& operator=(const TAppCfg&) = delete;
 
-    // Finds the settings folder, creates its missing parts, and reads the main settings file. If
-    // that file names no data folders, creates the default ones.
+    // Finds the settings folder, creates its missing parts, and reads the main settings file. If no
+    // data folders are set, creates the default ones.
     void Create(bool doReadAppCfg = true);
 
-    void ReadAppCfg(); // from the current settings folder
+    void ReadAppCfg();
     void WriteAppCfg();
     void WriteAppCfgStdFormat() { Write({sgStdFormat}); }
     void WriteAppCfgWKVerz() { Write({sgFolders, sgLastWK}); }

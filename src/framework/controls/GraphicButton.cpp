@@ -75,7 +75,6 @@ TZNState TZNGraphicButton::State() const {
     return hasFocus() || (default_ && (!focused || focused == this)) ? csFocused : csNormal;
 }
 
-// The second click of a double click would run the command again.
 void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
     if (CountsQuickClicks || autoRepeat()) TGuarded::MouseDoubleClickEvent(e);
 }

@@ -11,8 +11,8 @@ public:
     explicit TZNGraphicButton(QWidget* parent = nullptr);
 
     TEvent<> OnClick;
-    // Does nothing while the button is disabled. Gives the form the button's ModalResult before it
-    // calls OnClick, so that OnClick can change the result.
+    // Does nothing while the button is disabled. Passes ModalResult to the form before it calls
+    // OnClick, which may change the result.
     virtual void Click();
     int ModalResult = 0;
     // Set for buttons that are pressed several times in a row. Others ignore the second click of a

@@ -21,7 +21,7 @@ QRect CellRect(int column, int row) {
     return QRect((Cell + Gap) * column + Gap, (Cell + Gap) * row + Gap, Cell, Cell);
 }
 
-// The grid of colours. It exists until a colour is chosen or the focus moves elsewhere.
+// Exists until a colour is chosen or the focus moves elsewhere.
 class TZNColorGrid : public TZNStyledPanel {
 public:
     explicit TZNColorGrid(TZNColorButton* button)

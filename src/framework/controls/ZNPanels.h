@@ -74,7 +74,6 @@ class TZNStatusLine : public TZNStyledPanel {
 public:
     explicit TZNStatusLine(QWidget* parent = nullptr);
 
-    // Shows the fields from left to right, each with its preferred width.
     void InitLayout(const std::vector<QWidget*>& fields);
 
 private:

@@ -26,7 +26,7 @@ const TPlacement& PlacementAt(Qt::Edge edge) {
 
 } // namespace
 
-// The inner border, which the user drags to resize an open panel.
+// The inner border of the panel, which the user can drag.
 class TZNSlidePanel::TGrip : public TGuarded<QWidget> {
 public:
     explicit TGrip(TZNSlidePanel* panel) : TGuarded(panel), panel_(*panel) {

@@ -10,7 +10,7 @@ class TZNSlidePanel : public TZNFoldPanel {
 public:
     explicit TZNSlidePanel(Qt::Edge placement, QWidget* parent = nullptr);
 
-    TEvent<> OnResizeFinished; // the user has resized the panel
+    TEvent<> OnResizeFinished;
 
     // The width of an open panel at the left or right edge, or the height of one at the top or
     // bottom. Always within the limits.

@@ -16,7 +16,7 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     rb_DazeFest->setChecked(true);
     for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
         button->OnClick = [this] {
-            // Does nothing if the click hasn't changed the choice.
+            // Ignores clicks that don't change the choice.
             if (fld_DazeCodeNr->isEnabled() == rb_DazeFest->isChecked()) return;
             ShowDazeCodeMode();
             OnCodeModeChange();

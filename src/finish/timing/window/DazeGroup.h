@@ -18,7 +18,7 @@ public:
     // Called after the user has changed the code mode or the type.
     TEvent<> OnCodeModeChange, OnTypChange;
 
-    int ChosenTyp() const;          // see DazeTyp
+    int ChosenTyp() const; // see DazeTyp
     // The user can choose a fixed code for all punches. Returns this code (0 if its field is
     // empty), otherwise `sentCode`.
     int EffectiveCodeNr(int sentCode) const;

@@ -1,7 +1,6 @@
 // A box in which people choose the serial device of a driver and its baud rate.
 //
-// If the user chooses another device, the driver stops, and the box shows a warning until it is
-// started again.
+// If the user chooses another device, the driver stops until it is started again.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -18,8 +17,8 @@ public:
     TZNLabel* lbl_Stopped;
     TZNButton* btn_Restart;
 
-    TEvent<> OnStop;    // the user has chosen another device or rate, and the port is closed
-    TEvent<> OnRestart; // by the user
+    TEvent<> OnStop;          // the user has chosen another device or rate, and the port is closed
+    TEvent<> OnRestart;       // by the user
     TEvent<> OnConnectNeeded; // a device came or went, and the driver has to connect
 
     // The driver must outlive the box or be replaced. Without one, call only Stop(),
@@ -28,7 +27,7 @@ public:
 
     void Stop(); // as if the user had chosen another device
 
-    void ShowDriverBaud(); // from the driver's settings
+    void ShowDriverBaud();
     void ApplyChosenBaud();
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }

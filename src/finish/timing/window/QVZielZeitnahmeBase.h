@@ -8,7 +8,6 @@
 //
 // Changes by other PCs and windows show within a second. If somebody else has changed a row that
 // the user is correcting, his correction is discarded.
-// the user is correcting, his correction is discarded.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -114,7 +113,7 @@ protected:
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
-    // Cuts the time to the time format of the window or the competition, whichever is more precise.
+    // Cuts the result to the time format of the window or the competition, whichever is finer.
     int ToWKZeit(const QDateTime& moment) const;
     // Returns and shows TFinishLog::PCClockAhead(). In the emergency mode, keeps the former value,
     // since the emergency log has no times of the device.
@@ -205,8 +204,7 @@ private:
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
     bool HasAllFinishes(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
-    // Adds the runner to the list of those who get the next times. A warning makes his entry red
-    // and beeps.
+    // Adds the runner to those who get the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
     // Returns the oldest recent time without a start number, or nullptr. The next start number that
     // the user enters is for this time.

@@ -22,8 +22,8 @@ static bool TogglesWithSpaceBar(QWidget* control) {
     return false;
 }
 
-// Handles the space bar while the timing window isn't in front. In message boxes of the timing
-// window, the key takes a time. In other windows, a hint says that the key takes no time there.
+// Handles the space bar while the timing window isn't in front. In this window's message boxes, the
+// key takes a time. In other windows, a hint says that it takes none.
 class TSpaceKeyFilter : public QObject {
 public:
     explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)
@@ -171,9 +171,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOfNextKey(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
-    // While a key is held down, X11 sends releases and presses in pairs with the same timestamp,
-    // and Qt may report such a press as a new one. So FormKeyDown() ignores it. On other systems,
-    // two real key presses may have the same timestamp.
+    // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
+    // Qt may report such a press as a new one, so FormKeyDown() ignores it. Elsewhere, two real
+    // presses may have the same timestamp.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

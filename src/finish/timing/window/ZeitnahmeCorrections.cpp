@@ -84,8 +84,8 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Shows the time that gets the next typed start number. If no number is typed within 15 seconds,
-// the time may belong to no runner. Then the next number is for the next time.
+// Shows the time that gets the next typed start number. Times that have no number after 15 seconds
+// may belong to no runner. Then the next number is for a new time.
 void TQVZielZeitnahmeBaseForm::UpdateTimeOfEnter() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {

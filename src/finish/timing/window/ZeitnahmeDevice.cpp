@@ -160,7 +160,7 @@ void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // Ignores rows whose runner was only guessed from the punch.
+        // If a row's runner was only guessed, its punch doesn't count as known.
         const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&
@@ -235,7 +235,7 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     }
 }
 
-// Checks both drivers, because the message doesn't tell which one has sent it.
+// Checks both drivers, because the message doesn't name its sender.
 void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
     const auto showError = [this](TBaseChipTreiber& treiber) {
         const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::NoError);

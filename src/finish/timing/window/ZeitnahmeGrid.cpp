@@ -29,8 +29,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         }
         ShowCounters();
     };
-    // The receiver PC keeps a runner's first finish until it is told to delete it. So if a finish
-    // changes, the deletion is sent before the new finish.
+    // The receiver PC keeps a runner's first finish until it is told to delete it. So the deletion
+    // is sent before a changed finish.
     log_.OnFinishLost = [this](int chipNr) { SendDeleteExt(chipNr); };
     log_.OnFinishGained = [this](int idNr) {
         PostCall(this, [this, idNr] {
@@ -71,7 +71,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Otherwise, what the user is typing would change the next row.
+// If the typing went on, it would change the next row.
 void TQVZielZeitnahmeBaseForm::EndTypingInDeletedRow() {
     (void)tvFinishLog->CommitAndCloseEditor();
     setFocus();

@@ -137,8 +137,8 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItemsIfIdle() {
     StoreAndSendWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
-// Returns whether the user is about to click or type in the log, which must not move then. In an
-// open cell he gets more time, to ask the runner for his number.
+// The log must not move while the user is about to click or type there. In an open cell he gets
+// more time, to ask the runner for his number.
 bool TQVZielZeitnahmeBaseForm::IsUserWorkingInLog() const {
     const qint64 aimingTime = tvFinishLog->Editor() ? 60000 : 10000; // ms
     return sinceMouseUse_.isValid() && !sinceMouseUse_.hasExpired(aimingTime);
@@ -180,8 +180,8 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // While the user is typing a start number, focuses the time that will get it. If this time
-        // belongs to no runner, he can delete it first.
+        // While the user is typing a start number, focuses the time that will get it, so that he
+        // can delete a wrong time.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);

@@ -107,7 +107,7 @@ void TZNInputControl::ReadOnlyChanged() {
     ApplyColors();
 }
 
-// Sets the palette, from which Qt takes the colours of texts and of the background of lists.
+// Qt takes the colours of texts and of list backgrounds from the palette.
 void TZNInputControl::ApplyColors() {
     QPalette colors = control_->palette();
     for (const auto group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled}) {

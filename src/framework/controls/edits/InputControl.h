@@ -1,6 +1,5 @@
 // Base class of all controls in which users enter values. It has colours for each state, a caption
-// beside the control, and a hint that shows an error. The functions at the end of this file show
-// and check errors of any control.
+// beside the control, and a hint that shows an error.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -14,7 +13,7 @@ public:
     void ShowFehler(const QString& text); // the text must be translated already
     void HideFehler();
     virtual bool IsFormatFehler() { return IsMarkedUnreadable(); } // the typed text can't be read
-    virtual bool IsNull() const { return false; }                  // nothing is entered
+    virtual bool IsNull() const { return false; }
 
     // --- The caption beside the control, at the same height. Not for captions in a Qt layout ---
     void SetEditLabel(QWidget* label);
@@ -41,9 +40,8 @@ protected:
     bool IsMarkedUnreadable() const;
     // The control must call this for each event, before it handles the event itself.
     void HandleControlEvent(QEvent* e);
-    // Call these when the control gets the focus. If the control is read-only,
-    // ReturnFocusIfReadOnly() gives the focus back and returns true. Otherwise call BringToFront(),
-    // so that no neighbour covers the control or its hint.
+    // Call ReturnFocusIfReadOnly() when the control gets the focus. Unless it returns true, call
+    // BringToFront(), so that no neighbour covers the control or its hint.
     bool ReturnFocusIfReadOnly();
     void BringToFront();
 

@@ -9,7 +9,7 @@ constexpr int ItemHeight = 15;
 constexpr int TextMargin = 5;
 constexpr int QtMargin = 2; // added at both sides by an edit within the combo box
 
-// Draws closed combo boxes. The program's style draws the open lists.
+// Draws closed combo boxes.
 class TZNComboBoxStyleHook : public QProxyStyle {
 public:
     static QStyle* Instance() {
