@@ -19,8 +19,7 @@ protected:
     virtual void ShowEditValue(const QVariant& value) = 0;
 
     void HandleTextChange(); // call it after every change of the text
-    // Runs a change that the program makes, such as another format. Unlike a change by the user, it
-    // doesn't need the grid's consent.
+    // Runs a change by the program, such as another format. It doesn't need the grid's consent.
     void RunProgramChange(const std::function<void()>& change);
     // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
     bool TryBeginChange();
@@ -50,7 +49,8 @@ public:
     bool Validate() override { return AcceptInput(); }
     void SelectAll() override { this->selectAll(); }
 
-    // At the end of the text, or if all of it is selected, Left and Right move to the next cell.
+    // Left at the start of the text and Right at its end leave the cell. If all text is selected,
+    // both do.
     bool WantsKey(const QKeyEvent& key) const override {
         const bool isAll = IsAllMarked();
         const bool marks = key.modifiers() & Qt::ShiftModifier;
@@ -82,7 +82,7 @@ protected:
     QString Text() const override { return this->text(); }
     void SetText(const QString& text) override { this->setText(text); }
 
-    // Places the text where the closed cell shows it.
+    // Puts the text where the cell shows it without an editor.
     void AlignButtons() override {
         Edit::AlignButtons();
         this->setTextMargins(this->textMargins() - QMargins(1, 0, 3, 0));
@@ -103,8 +103,7 @@ protected:
         RunUserChangeIfAllowed([&] { Edit::KeyPressEvent(e); });
     }
 
-    // After a click, the whole text stays selected, so that typing replaces it. Dragging the mouse
-    // selects a part.
+    // After a click, the whole text stays selected, so that typing replaces it.
     void MousePressEvent(QMouseEvent* e) override {
         keepsMark_ = e->button() == Qt::LeftButton && IsAllMarked();
         Edit::MousePressEvent(e);

@@ -29,15 +29,15 @@ bool TTypingHold::IsBlocked() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingBlocked());
 }
 
-// Allows typing again in this view, unless it is on hold in the master view: then the user believes
-// that the rows here belong to another master record.
+// Allows typing again, unless it is still blocked in the master view: then the user may take these
+// rows for those of another master record.
 void TTypingHold::HandleRecordFocused() {
     EndInThisView();
     hasTypedInRow_ = false;
 }
 
-// Puts typing on hold if the user presses Down after typing in the last row: he expects a new row
-// below, and his next input would replace what he has just typed.
+// A user who presses Down after typing in the last row expects a new row. His next input would
+// replace what he has just typed.
 void TTypingHold::BeginIfTypedInRow() {
     if (hasTypedInRow_) Begin();
 }

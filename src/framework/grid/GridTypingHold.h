@@ -1,7 +1,8 @@
 // Prevents typing into a wrong row.
 //
-// If the focus can't move where the user wants, he mostly types on before he notices. So characters
-// only beep, and so do Enter and Tab after them, until a click, F2 or another row ends this hold.
+// If the focus can't move where the user wants, he mostly types on before he notices. So typed
+// characters only beep, and so do Enter and Tab after them, until he clicks, presses F2 or goes to
+// another row.
 #pragma once
 
 #include "framework/grid/GridView.h"

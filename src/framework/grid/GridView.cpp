@@ -171,7 +171,6 @@ void TZNGridView::DeleteRecord(TGridRecord record) {
     if (Number(record) == focusedRecord_) editing_->Close();
     records_->Delete(Number(record));
     if (Number(record) == focusedRecord_) {
-        // Focuses the next row or, if there is none, the previous one.
         const int next = rows_->RecordAt(row + 1);
         focusedRecord_ = next >= 0 ? next : rows_->RecordAt(row - 1);
     }

@@ -121,7 +121,8 @@ public:
     std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit(); // of all columns
 
-    // If there are bands, each record has several lines: as many as the highest band.
+    // Columns below a common header, in one or more lines. A record takes as many lines as its
+    // largest band.
     struct TBand {
         QString Caption;
         int Width;
@@ -190,15 +191,15 @@ public:
     void FocusRecord(TGridRecord record);
     // Removes the focus until the user goes to a record. Only for views without a dataset.
     void FocusNone();
-    // Focuses a cell as a click does. If the cell can't have the focus, the focused column stays.
+    // Focuses a cell as a click does. If the cell can't have the focus, only the row changes.
     void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // nullptr: no column
-    // Returns whether another record has replaced the focused one, or another PC has changed it,
-    // since the user saw it. He must go to it again before he can edit it.
+    // Returns whether the focused record isn't what the user last saw: another record has taken its
+    // place, or it has new values. He can't edit it until he goes to it again.
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
-    // Marks the focused record as seen by the user, so that he can edit it. Call it if code gives
-    // the view the keyboard focus at the user's request.
+    // Lets the user edit the focused record even if it has changed unnoticed. Call this when code
+    // moves the keyboard focus to the view at the user's request.
     void MarkFocusedRecordAsSeen();
     // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
     // new values and a message, and throws EAbort.
@@ -382,7 +383,6 @@ private:
     std::unique_ptr<TGridEditing> editing_;
 };
 
-// Suspends updates for a scope.
 class TGridUpdate {
 public:
     explicit TGridUpdate(TZNGridView& view) : view_(&view) { view.BeginUpdate(); }

@@ -25,8 +25,7 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    // A changed record stays in its row instead of moving to its new place in the sort order, but
-    // only if the user can sort the rows again.
+    // If the user can sort the rows again himself, changed records stay in their rows until then.
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
@@ -179,9 +178,8 @@ void TZNGridView::FocusNone() {
 // current record.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // If another record has replaced the focused one and the user has typed in it, he hasn't
-    // noticed the replacement. So he can't edit the next record either until he clicks on it or
-    // moves within it.
+    // Typing is refused in a record that has replaced the focused one. A user who tries it hasn't
+    // noticed the replacement, so typing in the next record is refused too.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();
@@ -200,16 +198,15 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> checkedColumns;
     if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
-    // Compares the record that gets the focus with the stored one. The dataset saves the previous
-    // record only afterwards, since saving may change this record too.
+    // Checks whether another PC has changed the record. This must come before GotoBookmark(), which
+    // saves the previous record and may thereby change this one too.
     const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
-    // Reads the bookmark first: GotoBookmark() saves the previous record, and then the view reads
-    // all records again.
+    // A copy, because GotoBookmark() may make the view read all records again.
     const TBookmark bookmark = records_->Bookmark(record);
     dataSet->GotoBookmark(bookmark);
     Update(upActive);
@@ -274,7 +271,6 @@ void TZNGridView::FocusColumn(TZNGridColumn* column) {
     OnFocusedColumnChanged();
 }
 
-// Moves the focus if the focused column can't have it any more.
 void TZNGridView::EnsureFocusableColumn() {
     if (!CanFocus(focusedRecord_, focusedColumn_))
         FocusColumn(FirstFocusableColumn(focusedRecord_));

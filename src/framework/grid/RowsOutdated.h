@@ -1,5 +1,5 @@
-// Tells the window that the grid has read outdated rows again, so that it refreshes everything
-// else.
+// The grid sends this message after it has reloaded outdated rows. The window then refreshes
+// everything else.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

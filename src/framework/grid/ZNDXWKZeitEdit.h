@@ -44,7 +44,7 @@ class TZNDXWKZeitEdit : public TGridEdit<TZNWKZeitEdit> {
 public:
     explicit TZNDXWKZeitEdit(QWidget* parent);
 
-    // Keeps the value of the editor, even if it isn't in the record yet.
+    // Doesn't change the value in the editor.
     void ApplyProperties(const TZNDXWKZeitEditProperties& properties);
 
     QVariant EditValue() const override { return Wert(); }

@@ -20,7 +20,7 @@ class TZNGrid : public TGuarded<QWidget> {
 public:
     explicit TZNGrid(QWidget* parent = nullptr);
 
-    // The grid owns its views. The same view can be in several levels.
+    // The grid owns the view. Several levels can show the same view.
     TZNGridView* AddView(const QString& name);
     int ViewCount() const { return static_cast<int>(views_.size()); }
     TZNGridView& Views(int index) const { return *views_.at(index); }
@@ -29,9 +29,9 @@ public:
     int LevelCount() const { return static_cast<int>(levels_.size()); }
     TZNGridLevel& Levels(int index) { return levels_.at(index); }
 
-    // Shows another level, unless the current view's editor has an invalid value. Throws if there
-    // is none.
     int ActiveLevel() const { return activeLevel_; }
+    // Does nothing if the current view's editor has an invalid value. Throws if there is no such
+    // level.
     void CommitAndActivateLevel(int index);
     TZNGridView* ActiveView() const; // null without levels
     TEvent<> OnActiveViewChanged;

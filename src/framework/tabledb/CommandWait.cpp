@@ -33,8 +33,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // If the table is inserting a record, or if the lock failed in another table, the wanted record
-    // isn't known. Then any record is tried.
+    // If the table is inserting a record, or the lock failed in another table, the locked record
+    // isn't known. Then tries the first record.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;
@@ -42,8 +42,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanLockRecord(wanted)) return true;
-        // If another record can be locked, no command is running. Then tries the wanted record once
-        // more, since the command may have ended after the first attempt.
+        // If another record can be locked, no command locks the whole table any more. It may have
+        // ended after the attempt above, so tries the wanted record again.
         if (CanLockRecord(other)) return isAny || CanLockRecord(wanted);
     }
     return false;

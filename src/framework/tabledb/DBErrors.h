@@ -25,8 +25,9 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 
 // Handles OnEditError, OnPostError and OnDeleteError of a table.
 //
-// If another user has changed the record, reads it again and repeats the action. After other errors
-// of the engine, shows a message and aborts the action. The dataset throws all other errors.
+// If another user has changed the record, reads it again and repeats the action. After any other
+// error of the engine, shows a message and aborts the action. Leaves errors from elsewhere to the
+// dataset, which throws them.
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
 // Like HandlePostError(), but names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,

@@ -40,7 +40,6 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
     return clone.IsEmpty() ? QVariant() : clone.FieldByName(nameIn(clone)).Value();
 }
 
-// Ignores the current record unless includesCurrentRecord is set.
 bool HasRecordWithValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                         bool includesCurrentRecord) {
     const bool isInserting = table.State() == dsInsert;
@@ -84,8 +83,7 @@ void SkipIdNrs(const TKarteiTable& table, int last) {
     LastSkippedIdNr(table) = last;
 }
 
-// Avoids the numbers of deleted records. A record's number is usually its RecordID, so the numbers
-// above the last RecordID are unused.
+// Deleted records usually had their RecordID as number. So numbers above the last RecordID are new.
 int GetNewIdNr(TKarteiTable& table) {
     const int next = GetNextIdNr(table, {}, LastSkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();

@@ -1,7 +1,7 @@
 // Names the PC that is editing a record, for the message about a lock conflict.
 //
-// While a record is being edited, there is an empty file beside its table. The lock itself belongs
-// to the table engine.
+// While a record is being edited, an empty file beside its table has the PC in its name. The lock
+// itself belongs to the table engine.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -1,4 +1,4 @@
-// Finds the notes of EditNote.h in a folder.
+// Finds the files that show which PC is editing a record (EditNote.h).
 #pragma once
 
 #include <QStringList>

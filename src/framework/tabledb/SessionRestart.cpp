@@ -39,8 +39,8 @@ void ForEachOpenTable(const std::function<void(TDataSet& table)>& act) {
     }
 }
 
-// The current record of each open table, where the user continues after the restart. A window may
-// have deleted its table meanwhile, so the pointers are only compared.
+// The current record of each open table before the session's restart. Don't dereference the
+// pointers: a window may have deleted its table meanwhile.
 using TCurrentRecords = std::map<const TDataSet*, TBookmark>;
 
 TCurrentRecords BookmarkCurrentRecords() {

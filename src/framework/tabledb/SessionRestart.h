@@ -18,12 +18,12 @@ void RestartSession();
 // be reached again.
 bool NeedsSessionRestart();
 
-// Call this after an error because data can't be reached. Restarts the session as soon as
-// NeedsSessionRestart() returns true and no record is being edited.
+// Call this if data can't be reached. Restarts the session as soon as NeedsSessionRestart() returns
+// true and no record is being edited.
 void RestartSessionWhenOutageEnds();
 // Returns the title of the window whose unsaved record delays the restart, or an empty text.
 QString WindowDelayingRestart();
 
-// Calls `reopen` each time after all tables have been closed, until `context` is deleted. The call
-// is unattended, and is repeated every few seconds until it succeeds.
+// Calls `reopen` after each restart of the session, until `context` is deleted. The call shows no
+// messages, and is repeated every few seconds until it succeeds.
 void AddReopenHandler(QObject* context, std::function<void()> reopen);

@@ -27,7 +27,7 @@ TServerPort::TStartResult TServerPort::Start(int port) {
 
 void TServerPort::Stop() {
     server_.setMaxPendingConnections(MaxPending);
-    // Accepts waiting clients, which may have sent data already.
+    // Accepts waiting clients, so that data that they have already sent isn't lost.
     if (IsRunning()) server_.waitForNewConnection(0);
     server_.close();
     retryTimer_.stop();
@@ -48,8 +48,8 @@ void TServerPort::Accept() {
     });
 }
 
-// After an error, Qt stops accepting connections. Qt may also report an old error again. This is so
-// if a connection was accepted since the last error. Then accepts connections again at once.
+// After an error, Qt stops accepting connections. If it has accepted one since the last error, it
+// may only be reporting that error again. Then accepts connections again at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -35,7 +35,7 @@ private:
     void SetOutOfFileHandles(bool isLacking);
 
     bool isOutOfFileHandles_ = false;
-    bool hasAccepted_ = false; // whether there was a connection since the last error
+    bool hasAccepted_ = false; // since the last error
     QTcpServer server_;
     QTimer retryTimer_;
 };

@@ -104,8 +104,8 @@ protected:
         qApp->installEventFilter(this); // after the filter that locks the owner, so it runs first
     }
 
-    // Escape cancels the request. The owner's window gets the key, since it is locked but keeps the
-    // keyboard focus.
+    // Cancels the request on Escape. The owner's window gets the key, because it keeps the keyboard
+    // focus while it is locked.
     bool EventFilter(QObject* watched, QEvent* e) override {
         if (e->type() != QEvent::KeyPress || !Owner() || watched != Owner()->windowHandle() ||
             static_cast<QKeyEvent*>(e)->key() != Qt::Key_Escape) {

@@ -113,7 +113,7 @@ int TZNHttpRequest::Status() const {
     return static_cast<int>(client_->Transfer.ResponseCode());
 }
 
-// Writes the reply into its file while it arrives, whatever its size.
+// Writes the reply to its file while it arrives.
 void TZNHttpRequest::SendAndReceive() {
     std::optional<TFileReplacement> file;
     const auto keep = [&](QByteArrayView data) {

@@ -89,8 +89,7 @@ void TBaseWorkForm::SaveSettingsAndCloseTables() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// Called after a lock conflict has closed the tables. After a failed attempt, some of them may be
-// open.
+// If an earlier call failed, some of the tables may already be open.
 void TBaseWorkForm::ReopenClosedTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;

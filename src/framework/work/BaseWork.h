@@ -184,13 +184,12 @@ protected:
 
     // --- The changed state and what it allows ---
     virtual void SetGeaendert(bool geaendert);
-    // If the record has unsaved changes, marks the focused cell with the request to save or cancel,
+    // If the record has unsaved changes, asks the user at the focused cell to save or cancel them,
     // and returns false.
     virtual bool CheckGeaendert();
     virtual void EnableControls(); // calls the next two functions
     virtual void EnableOwnControls() {}
     virtual void EnableViewTabs();
-    // Shows the usual text of the status line.
     virtual void ShowDefaultHint() { WriteHint({}); }
 
     // --- The grid ---
@@ -242,7 +241,7 @@ private:
     TZNMenuItem* AddWorkItem(const char* name, const QString& caption, const QString& hint,
                              const QString& shortCut, int image);
 
-    // The steps of TFensterForm: BaseWork.cpp
+    // Steps that TFensterForm calls: BaseWork.cpp
     void HideEmptyPanelsAndNameIniFile() override;
     void OpenData() override;
     void AfterOpening() override;

@@ -1,16 +1,16 @@
 // The interface through which the rules for entries report errors in a record and ask questions.
 //
-// The rules mark fields, and CheckFehler() ends the save if there are marks. The entry window marks
-// its columns and asks in message boxes. Imports collect the marks and answer by themselves.
+// The rules mark wrong fields, and CheckFehler() aborts the save if there are any. The entry window
+// marks its columns and asks in message boxes. Imports collect the marks and answer by themselves.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
 class IEingabeCheck {
 public:
-    // Pass untranslated texts to all functions.
+    // Marks a field as wrong. Pass untranslated texts to all functions.
     virtual void SetFehler(const QString& field, const QString& text) = 0;
-    // If there are marks, goes to the first one and throws EAbort.
+    // If fields are marked as wrong, goes to the first one and throws EAbort.
     virtual void CheckFehler() = 0;
 
     // An empty caption stands for the title of the window.

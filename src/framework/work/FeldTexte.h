@@ -1,4 +1,4 @@
-// The texts of a panel's fields, by field name. The panel passes them to the rules that store them.
+// The texts of a panel's fields, by field name. The panel passes them to functions that store them.
 #pragma once
 
 #include <QString>

@@ -76,7 +76,7 @@ void TFensterForm::InitStatusLine() {
 
 void TFensterForm::ShowEvent(QShowEvent* e) {
     TZNTitleForm::ShowEvent(e);
-    // A minimised window keeps its state when it is shown again.
+    // Only the first time: after minimising, the window must look as before.
     if (!std::exchange(shown_, true)) FormShow();
 }
 
@@ -184,8 +184,8 @@ void TFensterForm::FormActivate() {
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
-    // The competition's times have another precision now. Each precision has its own stored time
-    // format.
+    // Saves the time format for the former precision of times, and reads the one for the new
+    // precision.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();
@@ -280,8 +280,8 @@ void TFensterForm::ReadSettings() {
                                  .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                                  .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
     TFormate shown = storedFormats;
-    // Uses the formats that all windows share. If this competition is timed more exactly, adds
-    // decimals.
+    // Uses the formats that all windows share, with more decimals if the competition's times have
+    // more.
     if (const auto common = GetStdFormate()) {
         shown = *common;
         shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);

@@ -77,7 +77,6 @@ protected:
     virtual void ReadSettings();
     virtual void InitStatusLine();
     virtual void TranslateForm() {} // translates texts that MLTranslateForm() doesn't find
-    // After TranslateForm(), the tables are linked and opened.
 
     // --- When it is shown for the first time, in this order ---
     virtual void ReadGridLayout();
@@ -122,8 +121,8 @@ protected:
     TZNGridColumn* NameCol = nullptr;    // see ConnectNameSorting()
     TZNGridColumn* VornameCol = nullptr;
     bool CanCloseQuery = true; // false: CloseQuery() has agreed and isn't called again
-    // Set if the window shows planned times. They are shown in whole seconds, even if finish times
-    // are more exact.
+    // The window shows planned times, which are in whole seconds even if finish times are more
+    // exact.
     bool HasPlannedTimes = false;
 
     // --- What the window knows of itself ---
@@ -183,14 +182,14 @@ private:
     // Called after InitForm(). Hides empty panels and sets the name of the settings file.
     virtual void HideEmptyPanelsAndNameIniFile() = 0;
     virtual void ReadLayouts() {} // called after ReadSettings()
-    virtual void OpenData() = 0;  // links and opens the tables
+    virtual void OpenData() = 0;  // after TranslateForm(); links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenClosedTables() = 0; // after a lock conflict has closed them
     virtual void PrepareGrid() = 0;  // lays out the grid
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
     virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed
-    // Called after a move to another screen. Qt itself scales the window.
+    // Called after a move to another screen. Adjusts what Qt doesn't scale, such as scroll bars.
     virtual void Rescale(int dpi) = 0;
     virtual void SaveSettingsAndCloseTables() = 0;
 

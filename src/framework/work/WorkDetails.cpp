@@ -32,7 +32,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     Marks.AttachView(view);
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // details are only created with their master
-    // Puts the master into edit state first, because another PC may have locked it.
+    // Locks the master record first. If another PC has locked it, the detail can't be edited.
     table.BeforeEdit = [this](TDataSet&) {
         if (WorkDB.State() == dsBrowse) WorkDB.Edit();
     };
@@ -51,8 +51,8 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
-// Saves the master record too, since the dataset saves a detail record by itself when the user
-// moves to another one.
+// Saves the master record too. When the user moves to another detail, the dataset saves only the
+// detail.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
     detailDB_->Refresh(); // the save may have changed other details
@@ -80,14 +80,11 @@ bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString&
         }
         detailDB_->Refresh();
     }
-    // If the user has selected the master record himself, the focused detail counts as seen, so
-    // that he may edit it at once.
+    // Lets the user edit the focused detail at once if he has selected its master record himself.
     if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->MarkFocusedRecordAsSeen();
     return true;
 }
 
-// Hides the details of a new record until it is saved. Returns true if the details have become
-// visible.
 bool TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
     if (BottomPanel->isHidden() != hasDetails) return false;
