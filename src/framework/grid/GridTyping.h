@@ -1,9 +1,8 @@
 // Base classes for cell editors in which texts are typed. TGridEdit makes an edit of the framework
 // such an editor.
 //
-// The grid must agree to each change by the user. If he presses a key, the grid is asked before the
-// edit gets the key. A change by the menu, the mouse or the calendar is undone, and repeated if the
-// grid agrees.
+// The grid must agree to each change by the user. It is asked before the edit gets a key. A change
+// by the menu, the mouse or the calendar is undone, and repeated if the grid agrees.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

@@ -204,13 +204,12 @@ public:
     // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
     // new values and a message, and throws EAbort.
     void BeginEditOrAbort();
-    // Returns a value of the focused record, including unsaved edits.
+    // Includes unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;
 
-    // Opens the focused cell's editor. Returns false if the cell can't be edited.
+    // Returns false if the focused cell can't be edited.
     bool ShowEditor();
-    // Writes the typed value into the record and closes the editor. Returns false if the value is
-    // invalid.
+    // Returns false if the typed value is invalid.
     bool CommitAndCloseEditor();
     void DiscardEditorInput();
     IGridEditor* Editor() const;
@@ -269,7 +268,7 @@ public:
 
     // Called before the user's first change of a cell, while the record isn't in edit state yet.
     TEvent<TZNGridColumn&, bool& /*allow*/> OnEditing;
-    TEvent<TZNGridColumn&> OnEditValueChanged; // the user has changed the value in the editor
+    TEvent<TZNGridColumn&> OnEditValueChanged; // by the user
     TEvent<TGridRecord, TZNGridColumn&, bool& /*allow*/> OnCanFocusCell;
     TEvent<> OnFocusedRecordChanged; // the focus has moved to another record or to none
     TEvent<> OnFocusedColumnChanged;

@@ -174,8 +174,7 @@ void TZNGridView::FocusNone() {
     FocusChanged();
 }
 
-// Moves the dataset to the record. The focus follows, unless the dataset refuses to leave its
-// current record.
+// Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // Typing is refused in a record that has replaced the focused one. A user who tries it hasn't

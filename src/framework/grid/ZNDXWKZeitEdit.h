@@ -25,8 +25,7 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 
 private:
-    // Changes a property here and in an open editor. Otherwise, the editor would read its text in
-    // another format than it shows.
+    // Changes the property in an open editor too, so that it reads its text in the format shown.
     template <class T>
     void Set(T& property, const T& value) {
         Change(property, value);

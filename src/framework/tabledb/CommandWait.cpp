@@ -18,9 +18,8 @@ static bool CanLockRecord(TKarteiTable& table) {
     }
 }
 
-// Tries for some seconds to lock the wanted record, since a command on another PC may have locked
-// the whole table. Gives up if another record can be locked: then somebody is editing the wanted
-// record.
+// Gives up early if another record can be locked: then somebody is editing the wanted record, and
+// no command has locked the whole table.
 bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -42,8 +41,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanLockRecord(wanted)) return true;
-        // If another record can be locked, no command locks the whole table any more. It may have
-        // ended after the attempt above, so tries the wanted record again.
+        // A command that had locked the whole table may have ended since the attempt above, so
+        // tries the wanted record again.
         if (CanLockRecord(other)) return isAny || CanLockRecord(wanted);
     }
     return false;

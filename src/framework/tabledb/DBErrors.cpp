@@ -17,7 +17,7 @@ using enum kartei::TKarteiErrorCode;
 
 namespace {
 
-// An error code of the table engine, and its German message, which is translated when it is shown.
+// An error code of the table engine, and its untranslated message.
 struct TErrorMessage {
     std::uint16_t Code;
     const char* Text;
@@ -190,8 +190,7 @@ static QString EditingPCText(TDataSet& dataSet) {
     return pc.isEmpty() ? pc : "\nPC: " + pc;
 }
 
-// Reads the records again. If the current one doesn't exist any more, shows a message and returns
-// false.
+// Returns false if the current record was deleted.
 static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
     const int recordID = RecordIDOf(dataSet);
     dataSet.Refresh();
@@ -200,8 +199,7 @@ static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
-// If another user has changed the record, reads it again and returns daRetry. Otherwise shows the
-// error and returns daAbort.
+// Returns daRetry after reading a changed record again, and daAbort after showing an error.
 static TDataAction RefreshOrShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                             const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {

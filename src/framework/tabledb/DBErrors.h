@@ -7,7 +7,7 @@
 class QObject;
 class QWidget;
 
-// Returns whether the table's files are damaged or too old, and not only locked or out of reach.
+// Returns whether the table's files are damaged or too old.
 bool NeedsRepair(const EKarteiEngineError& error);
 
 QString KarteiErrorText(const EKarteiEngineError& error); // translated
@@ -26,8 +26,8 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 // Handles OnEditError, OnPostError and OnDeleteError of a table.
 //
 // If another user has changed the record, reads it again and repeats the action. After any other
-// error of the engine, shows a message and aborts the action. Leaves errors from elsewhere to the
-// dataset, which throws them.
+// error of the engine, shows a message and aborts the action. The dataset throws errors that don't
+// come from the engine.
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
 // Like HandlePostError(), but names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
@@ -45,7 +45,6 @@ void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineE
 // Returns whether another PC's lock or an unreachable folder has caused the error.
 bool IsExternalError(const EKarteiEngineError& error);
 
-// Tell the user that another PC has deleted or changed the record, and throw EAbort. `record` is
-// its name, or empty.
+// `record` is the record's name, or empty.
 [[noreturn]] void ShowRecordDeletedAbort(QWidget* owner, const QString& record);
 [[noreturn]] void ShowRecordChangedAbort(QWidget* owner, const QString& record);

@@ -59,8 +59,7 @@ void RestoreCurrentRecords(TCurrentRecords& places) {
     });
 }
 
-// Opens a window's tables again, and retries later on failure. Shows no errors, because the user
-// has already seen one.
+// Shows no errors, because the user has already seen one.
 void ReopenOrRetryLater(const TReopenHandler& reopen,
                         const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
@@ -75,7 +74,7 @@ TFile::TState ReadWorstFileState() {
 
 // --- What a restart would cost ---
 
-// Returns whether the focused edit contains typed text, which may not be in the record yet.
+// Text typed in the focused edit may not be in the record yet.
 bool HasEditorInput() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
@@ -87,7 +86,7 @@ bool HasUnsavedInput(const TDataSet& table) {
            (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
 }
 
-// Returns the title of the window that shows the table, or else the table's name.
+// Returns the table's name if no window shows the table.
 QString WindowTitleOf(const TDataSet& table) {
     for (const QWidget* const widget : QApplication::allWidgets()) {
         const auto* const view = dynamic_cast<const TZNGridView*>(widget);

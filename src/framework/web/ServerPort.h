@@ -17,9 +17,9 @@ public:
     bool IsRunning() const { return server_.isListening(); }
     int Port() const { return server_.serverPort(); }
 
-    // Returns whether clients have to wait because the program has too many files open.
+    // While this is true, clients have to wait.
     bool IsOutOfFileHandles() const { return isOutOfFileHandles_; }
-    TEvent<> OnOutOfFileHandlesChanged; // the lack of file handles begins or ends
+    TEvent<> OnOutOfFileHandlesChanged;
 
 protected:
     TServerPort();

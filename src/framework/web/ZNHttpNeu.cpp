@@ -31,8 +31,8 @@ void UpdateBar(TZNProgressbar& bar, const QString& text, int value) {
     bar.SetStatusText(text);
 }
 
-// Shows the progress of a request in a wait box, on the caller's progress bar, or nowhere. The box
-// and the bar may be deleted at any time.
+// Shows a request's progress in a wait box and on a progress bar. Both are optional, and may be
+// deleted at any time.
 class TRequestDisplay : public QObject {
 public:
     TRequestDisplay(const QString& servername, TWartebox* box, TZNProgressbar* bar)

@@ -96,8 +96,8 @@ public:
     void CheckFehler() { Marks.CheckFehler(); }
     void ClearFehler() { Marks.ClearFehler(); }
 
-    // Puts the current record into edit state. Call this before a change outside of the grid, as in
-    // a panel. If the record isn't what the user sees any more, shows a message and throws EAbort.
+    // Call this before a change outside of the grid, as in a panel. If the record isn't what the
+    // user sees any more, shows a message and throws EAbort.
     void EditRecordOrAbort(TDataSet& table);
     // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
     // EditRecordOrAbort() includes this check.
@@ -130,7 +130,6 @@ protected:
 
     // Creates a splitter with WorkGrid above BottomPanel, which the window adds to its layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
-    // Returns whether nothing has been typed in a new record.
     virtual bool IsOnEmptyNewRecord() const;
     bool TryLeaveNewRecord(); // cancels an empty new record; false: it isn't empty
     // Makes `table` the table of the details. To check a detail, set its BeforePost.
@@ -168,11 +167,11 @@ protected:
     virtual void CancelRecord();
     virtual void DeleteFocusedRecord();
     virtual void RefreshData(); // never throws; shows engine errors in a message
-    // Returns a short text that names the current record in messages.
+    // Returns a short name of the record for messages.
     virtual QString FocusedRecordText(const TDataSet& table) const;
 
     virtual void BeforeInsert() {}
-    virtual void InitNewRecord() {}  // the values a new record starts with
+    virtual void InitNewRecord() {}
     virtual void ValidateRecord() {} // marks invalid values before the record is saved
     virtual void BeforeDelete() {}   // after the user's consent; may throw to refuse
     // Translated texts for the question before a record is deleted: the record's first columns, and

@@ -17,7 +17,7 @@ public:
     void Close();           // discards typed text without a question
 
     void ShrinkIfTooWide(); // reduces a width of more than three quarters of the window
-    // Opens all groups of the panel, and focuses its first edit.
+    // Also opens all groups of the panel.
     void FocusFirstEdit();
 
     bool IsGeaendert() const { return geaendert_; }   // the user has typed
@@ -32,7 +32,7 @@ protected:
     // panel's record.
     TDetailPanel(TBaseWorkForm& form, const QString& linkField, int minWidth);
 
-    virtual void FillEdits() = 0; // fills the edits from Record()
+    virtual void FillEdits() = 0; // from Record()
     TDataSet& Record() const { return *source_.DataSet(); }
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 

@@ -19,13 +19,11 @@ public:
     virtual bool FrageNein(const QString& caption, const QString& text) {
         return Confirm(caption, text, false);
     }
-    // Shows why the record is rejected, and throws EAbort.
     [[noreturn]] virtual void RejectAndAbort(const QString& text) = 0;
     // Focuses a field that the user wants to correct before the record is saved, and throws EAbort.
     [[noreturn]] virtual void FocusFieldAndAbort(const QString& field) = 0;
 
-    // Marks those fields that are empty in the current record. `fields` is a list such as
-    // "KatNr;KatKurz".
+    // Marks those of the fields that are empty. `fields` is a list such as "KatNr;KatKurz".
     void CheckEingabe(const TDataSet& table, const QString& fields);
 
 protected:

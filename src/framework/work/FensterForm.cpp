@@ -259,7 +259,7 @@ TWKZeitFormat TFensterForm::TimePrecision() const {
     return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
 }
 
-// Returns the key of the stored time format. Each precision has its own.
+// Each precision has its own stored time format.
 static QString ZeitFormatKey(TWKZeitFormat precision) {
     return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }

@@ -91,8 +91,8 @@ protected:
     virtual void BeforeClose() {} // stops what the window is running
     virtual void SaveGridLayout();
     virtual void WriteSettings();
-    // Saves FormSettings and calls WriteSettings(), without message boxes. Windows that run for
-    // hours also call this when they begin, in case of a crash.
+    // Shows no message boxes. Windows that run for hours also call this when they begin, in case of
+    // a crash.
     void SaveAllSettings();
     virtual void FreeObjects() {} // also called if the construction has failed
 
@@ -107,11 +107,11 @@ protected:
     // --- Title and status line ---
     virtual void SetFormCaption();       // shows FormCaption as the title
     IFensterListe* FensterListe() const; // nullptr for a window without a main window
-    void UpdateFensterListeCaption();    // passes the current title to FensterListe()
+    void UpdateFensterListeCaption();
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
-    void EnableLayoutStorage(TZNGrid& grid); // stores the layouts of its views
+    void EnableLayoutStorage(TZNGrid& grid);
     void ScaleScrollbars();         // of all attached grids
     // Sorts by NameCol and VornameCol on a click on the header of NameCol.
     void ConnectNameSorting(TZNGridView& view);
@@ -131,15 +131,15 @@ protected:
     bool DoingAfterVisible = false;
     bool IsMainForm; // the window isn't in the list of a main window
     int OrgHelpContext = 0;
-    int FormEtappe = 1; // the current stage
+    int FormEtappe = 1;
     QString strEt = "1";
     QString OldGridRelDate = "20160101";
     bool SettingsVisible = false; // the window has the left slide panel
     bool AuswahlVisible = false;  // the window has the bottom slide panel
-    TWorkMarks Marks{this};       // marks of invalid input
+    TWorkMarks Marks{this};       // of invalid input
 
     // --- Parts of the frame, for the constructors of the two bases: FensterFrame.cpp ---
-    void AddTitleMenues(); // adds them after the window's own items
+    void AddTitleMenues(); // after the window's own items
     void AddEtappeField(TZNMenuBar* bar);
     // Adds a panel with margins to a menu bar, for controls in it.
     static TZNMenuPanel* AddBarPanel(TZNMenuBar* bar, const char* name);
@@ -179,13 +179,13 @@ protected:
 
 private:
     // --- Steps and answers that differ between the two bases ---
-    // Called after InitForm(). Hides empty panels and sets the name of the settings file.
+    // Called after InitForm().
     virtual void HideEmptyPanelsAndNameIniFile() = 0;
     virtual void ReadLayouts() {} // called after ReadSettings()
     virtual void OpenData() = 0;  // after TranslateForm(); links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenClosedTables() = 0; // after a lock conflict has closed them
-    virtual void PrepareGrid() = 0;  // lays out the grid
+    virtual void PrepareGrid() = 0;
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
     virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed
