@@ -328,7 +328,7 @@ void TZNGridView::SetScrollBarSize(int size) {
     table_->horizontalScrollBar()->setFixedHeight(size);
 }
 
-// Converts coordinates of the rows to those of the view. Hidden rows give an empty rectangle.
+// Hidden rows give an empty rectangle.
 QRect TZNGridView::MapToView(const QRect& rect) const {
     const QWidget* rows = table_->viewport();
     if (!rows->rect().intersects(rect)) return {};

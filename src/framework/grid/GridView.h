@@ -137,7 +137,7 @@ public:
 
     TDataSet* DataSet() const { return source_.DataSet(); }
     void SetDataSet(TDataSet* dataSet);
-    // Reads all records again. The view does this itself when the dataset reports a change.
+    // The view does this itself when the dataset reports a change.
     void Reload();
     // Call this if display texts have changed, but no records.
     void UpdateRowsAndTexts();
@@ -175,7 +175,7 @@ public:
 
     int TopRow() const;
     void SetTopRow(int row);
-    int FittingRowCount() const; // number of rows that fit into the view
+    int FittingRowCount() const;
     int HorizontalScrollPos() const;
     void ScrollToRow(int row);
     // In the coordinates of Site(). Empty if the cell isn't visible.
@@ -201,8 +201,8 @@ public:
     // Lets the user edit the focused record even if it has changed unnoticed. Call this when code
     // moves the keyboard focus to the view at the user's request.
     void MarkFocusedRecordAsSeen();
-    // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
-    // new values and a message, and throws EAbort.
+    // If another PC has changed the focused record meanwhile, shows the new values and a message,
+    // and throws EAbort.
     void BeginEditOrAbort();
     // Includes unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;
@@ -252,7 +252,7 @@ public:
     void CommitAndSetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
     QStringList ColumnFilter(const TZNGridColumn& column) const;
     void CommitAndClearFilter(); // of all columns
-    QString FilterText() const; // "Kategorie = H21, D21; Verein = Altdorf"
+    QString FilterText() const;  // "Kategorie = H21, D21; Verein = Altdorf"
     // An additional filter. Call UpdateRowsAndTexts() after its results have changed.
     std::function<bool(TGridRecord record)> OnFilterRecord;
     // Selects only this entry in the open drop-down list of a header. Returns false if there is no

@@ -12,8 +12,7 @@ bool NeedsRepair(const EKarteiEngineError& error);
 
 QString KarteiErrorText(const EKarteiEngineError& error); // translated
 
-// Shows the message for the error's code. `tableName` is used if the error doesn't name a table.
-// `record` names the record concerned, if any.
+// `tableName` is used if the error doesn't name a table. `record` names the record, if any.
 //
 // Except in unattended work, a lock conflict restarts the default session, which closes all tables.
 // For outages see SessionRestart.h.

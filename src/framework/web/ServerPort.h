@@ -17,7 +17,7 @@ public:
     bool IsRunning() const { return server_.isListening(); }
     int Port() const { return server_.serverPort(); }
 
-    // While this is true, clients have to wait.
+    // If true, the port accepts no connections.
     bool IsOutOfFileHandles() const { return isOutOfFileHandles_; }
     TEvent<> OnOutOfFileHandlesChanged;
 

@@ -82,7 +82,7 @@ public:
     void ChangeFensterCaption() { UpdateFensterListeCaption(); }
     void PopupSubMenu(TZNSubMenu* subMenu); // opens it at the lower edge, below the mouse
 
-    QString GetFormIniName() const; // of the window's settings file
+    QString GetFormIniName() const;
 
     // --- Marks of what is wrong, for ValidateRecord; texts are untranslated ---
     // Marks the cell of the focused record if it is empty.
@@ -215,7 +215,7 @@ protected:
     //     const QScopedValueRollback wanted(PostPressed, true);
     //     WorkDB.Post();
     bool PostPressed = false;
-    QString FormIniDateiName; // the window's settings file; set after InitForm()
+    QString FormIniDateiName; // set after InitForm()
 
     void StoreOrgGridLayout() override;
     void ReadSettings() override;

@@ -112,7 +112,7 @@ protected:
 
     // --- Grids ---
     void EnableLayoutStorage(TZNGrid& grid);
-    void ScaleScrollbars();         // of all attached grids
+    void ScaleScrollbars(); // of all attached grids
     // Sorts by NameCol and VornameCol on a click on the header of NameCol.
     void ConnectNameSorting(TZNGridView& view);
 
@@ -150,8 +150,7 @@ protected:
     TZNSlidePanel* AddBottomSlider(const char* name, int minHeight, int height);
     TZNStatusLine* AddStatusLine(const char* name);
     void BuildSubMenues();
-    // Add check boxes for parts of the window to the menu "Ansicht". AddPanelCheckboxes() adds
-    // those for the slide panels and the status line.
+    // Add check boxes to the menu "Ansicht", which show and hide parts of the window.
     TZNCheckbox* AddPartCheckbox(const char* name, const QString& caption, QWidget* part);
     void AddPanelCheckboxes(const QString& leftCaption, const QString& bottomCaption);
     TZNCheckbox* AddCaptionsCheckbox(const char* name, const QString& caption, TZNMenuBar* bar,
@@ -194,7 +193,7 @@ private:
     virtual void SaveSettingsAndCloseTables() = 0;
 
     virtual const char* CreationErrorText() const = 0;
-    virtual const QString& IniDateiName() const = 0; // of the window's settings file
+    virtual const QString& IniDateiName() const = 0;
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
     // Returns std::nullopt if the user doesn't want the same formats in all windows.
     virtual std::optional<TFormate> GetStdFormate() const = 0;
