@@ -14,6 +14,6 @@ TListField AdressFelder(TDataSet& adressDB, TListKey idNr);
 
 // Names, year of birth, sex, ids and card of a runner. The table may be the archive's.
 std::vector<TListField> PersonFelder(TDataSet& teilnStDB);
-// The fields of PersonFelder, and the runner's leg and other cards in a competition.
+// The fields of PersonFelder, and the runner's leg, additional card and rented card.
 std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB);
 TListValue Leg(TDataSet& teilnStDB); // "2", or "*2" for an extra runner

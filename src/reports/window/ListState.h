@@ -12,8 +12,8 @@ public:
     ~TListState();
     TListState(const TListState&) = delete;
 
-    // Makes a closed table read from its copy while this object exists. Copies the table if there
-    // is no copy yet; throws if that fails.
+    // Redirects a closed table to a copy in memory while this object exists. Creates the copy if it
+    // is missing, and throws if that fails.
     class TLink {
     public:
         TLink(TListState& state, TKarteiTable& table);

@@ -1,5 +1,5 @@
-// Set this property in a window that updates the rows of its selection itself. Otherwise a
-// refreshed list reads them again.
+// Set this property in a window that updates the rows of its selection itself, so that a refresh
+// doesn't read them again.
 //
 //     setProperty(RefreshesRowsItself, true);
 #pragma once

@@ -35,7 +35,6 @@ public:
 private:
     QWidget* Form() const { return layouts_.ReportForm; }
     void FillNamen();
-    // Shows the layout's name, or switches to layout 0 if not found.
     void ShowNameOrUseFirstLayout(bool isFound);
     void AbortIfNotSaved(bool saved);
 

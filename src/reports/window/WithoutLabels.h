@@ -1,4 +1,3 @@
-// For report windows without labels.
 #pragma once
 
 #include "reports/window/BaseReport.h"

@@ -49,7 +49,7 @@ public:
         for (int row = RowCount(); row < LineCount(); ++row) {
             bottoms_.push_back(TopOf(row) + Report->CalcRowHeight(row));
         }
-        // Updates the scroll bars only once for all lines of this event.
+        // Updates the scroll bars only once if many lines are appended one after another.
         if (!std::exchange(isStale_, true)) PostCall(this, [this] { UpdateScrollBars(); });
     }
 
@@ -67,7 +67,7 @@ public:
         UpdateScrollBars();
     }
 
-    // Measures all lines, and keeps the same one at the top of the view.
+    // Measures all lines, and keeps the view's top line.
     void MeasureLines() {
         QScrollBar* const bar = verticalScrollBar();
         const int top = RowAt(bar->value());

@@ -32,15 +32,14 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     ScheduleAutoReport();
 }
 
-// Frees the number of the window's settings file, because another window may open before this
-// object is deleted.
+// Frees the number at once, because another window may open before this object is deleted.
 void TQVRptErgLiveKategorienForm::BeforeClose() {
     TQVRptErgKategorienForm::BeforeClose();
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Returns the selected classes for the settings file. Stores any number of them, unlike other
-// reports, so that several screens can share the classes.
+// Stores even a long selection, which other reports replace by "all": each screen may show its own
+// part of the classes.
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

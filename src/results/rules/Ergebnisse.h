@@ -30,7 +30,7 @@ struct TErgStaffel : TRaceTeam {
     std::vector<TErgStrecke> Strecken; // one for each leg of the class
     std::vector<TErgLaeufer> Laeufer;  // by leg; extra runners only with a result
 
-    // Deleted, because the runners are in Laeufer instead.
+    // The runners are in Laeufer instead.
     const TRaceRunner* Runner(int) const = delete;
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
@@ -40,7 +40,7 @@ struct TErgStaffel : TRaceTeam {
         return Strecken.at(laeufer.Leg() - 1);
     }
     int BahnOf(const TErgLaeufer& laeufer) const { return ValueOfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int LastFinishedLeg() const; // up to the last leg with a total time
+    int LastFinishedLeg() const; // the last leg with a total time, or 0
     bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
@@ -71,7 +71,7 @@ public:
     // running (the most legs first), then with a result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
-    // Returns the runners of all teams in the same order, but by the results of their legs.
+    // Returns runners in the order of Staffeln(), but by the results of their legs.
     std::vector<TErgTeamRunner>
     Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 

@@ -76,8 +76,8 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRu
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!LoadCardForSplitTimes(start)) return {};
-    // Leaves out missing controls if the runner may only have tested his card: his forking must
-    // stay secret.
+    // If the runner may only have tested his card, omits the controls he hasn't punched, which
+    // would reveal his forking.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }

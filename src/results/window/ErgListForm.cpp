@@ -81,8 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // The search for cards from earlier days is slow. So repeats it only while there are some,
-    // since no more can be added.
+    // Searching for cards from earlier days is slow. Once there are none, no more can appear, so
+    // doesn't search again.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
@@ -159,7 +159,6 @@ static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     return false;
 }
 
-// Returns whether the first runner has a finish, but his class has no start time.
 static bool HasZielWithoutKatStart(const TErgStaffel* staffel) {
     const TRaceLeg& first = staffel->Leg(1);
     return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;
@@ -291,7 +290,6 @@ void TErgListForm::WriteLaeuferWithSplits(const TErgTeamRunner& start,
 
 // --- Texts for the press ---
 
-// Breaks the text into lines that fit the column.
 static QStringList BreakIntoLines(const QString& text, const TZNReportWriter& report,
                                   const TRptLabel& column) {
     constexpr double Usable = 0.94; // letters are a little wider on some printers

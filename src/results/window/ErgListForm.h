@@ -1,5 +1,5 @@
-// A result list. Its report code determines what it shows (ErgListen.h). A derived window defines
-// the selection, and WriteRecord() writes the group of a selected row.
+// A result list. Its report code determines what it shows (ErgListen.h). Derived windows let the
+// user select classes, clubs …, and write the results of each in WriteRecord().
 #pragma once
 
 #include "results/rules/Zwischenzeiten.h"
@@ -38,7 +38,7 @@ protected:
 
     struct TGruppe {
         int IdNr = 0; // for the exports and e-mails
-        // The number of entries is appended to these names: "H21  (12/15)".
+        // Followed by the counts of classified and all entries: "H21  (12/15)".
         std::vector<std::pair<TFeld, QString>> Names;
         std::vector<std::pair<TFeld, QString>> Felder = {};
         QString Text = {}; // a line below the header
@@ -54,7 +54,7 @@ protected:
     // Returns the teams by class, and within a class by place.
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
 
-    // Lets the user limit the list to the first places. For lists of winners.
+    // Lets the user limit the list to the first places.
     void AddPlaceLimitField();
 
     void DefineLabelFields() override;

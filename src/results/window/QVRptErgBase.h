@@ -1,8 +1,8 @@
 // The base of all result lists: their tables and options, and the automatic report, which
 // refreshes the list at an interval and prints, publishes or exports it.
 //
-// The lists of the menu "Ergebnisse" derive from TErgListForm. A window that hides a group or an
-// option in its constructor neither reads nor writes its settings.
+// The lists of the menu "Ergebnisse" derive from TErgListForm. If a constructor hides a group, the
+// group's settings are neither read nor written.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -30,10 +30,10 @@ public:
     TZNButton* btn_AutoStart;
     TZNButton* btn_AutoStop;
 
-    QDateTime ErgAutoZeit; // of the next automatic round
+    QDateTime ErgAutoZeit; // of the next automatic refresh
 
 protected:
-    // reportCode is the report id, and also the label id unless SetListInfo() sets another.
+    // reportCode identifies the report and, unless SetListInfo() sets a LabelId, its label layouts.
     TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode);
 
     const int ReportCode;
@@ -58,16 +58,16 @@ protected:
 
     // --- The automatic report: QVRptErgBaseAuto.cpp ---
 
-    virtual void btn_AutoStartClick(); // the first round runs at once
+    virtual void btn_AutoStartClick(); // refreshes the list at once
     virtual void btn_AutoStopClick();
-    // Refreshes the list, runs the chosen actions and schedules the next round. The first time,
+    // Refreshes the list, runs the chosen actions and schedules the next refresh. The first time,
     // each action shows its dialog. Errors appear only in the status line.
     virtual void DoAutoReport();
-    void EnterAutoReportMode(); // asks nothing, and leaves the first round to the caller
+    void EnterAutoReportMode(); // asks nothing, and leaves the first refresh to the caller
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
-    TOutcome RefreshUnattendedInPlace(); // runs unattended, and keeps the scroll position
-    // How long an automatic refresh waits for a lock. After a timeout, the next one tries again.
+    TOutcome RefreshUnattendedInPlace(); // keeps the scroll position
+    // An automatic refresh waits only briefly for a lock, since the next refresh tries again.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 
     QTimer ErgAutoTimer; // checks whether ErgAutoZeit is reached

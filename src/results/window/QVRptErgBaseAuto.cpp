@@ -15,7 +15,7 @@ namespace {
 
 constexpr auto Section = "Automatic";
 constexpr int ShortIntervall = 10 * Zeit::Sekunde;
-constexpr qint64 RetryTime = 5000; // ms, until the next round if the tables couldn't be read
+constexpr qint64 RetryTime = 5000; // ms, until the next refresh if the tables couldn't be read
 constexpr auto ScrollTick = 40ms;
 constexpr int ScrollPause = 4s / ScrollTick; // ticks, at both ends of the list
 constexpr int TicksPerLine = 16;
@@ -170,7 +170,7 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // Starts a round even if the next one is more than an interval away: the PC's clock was put
+    // Also refreshes if the planned time is more than an interval away: the PC's clock was put
     // back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
@@ -218,7 +218,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
             (this->*aktion.Run)();
         });
         if (error.isEmpty()) error = outcome.Error;
-        // If the user cancels the dialog, the next rounds skip this action.
+        // If the user cancels the dialog, doesn't run this action again.
         if (isAsking && !(this->*aktion.LastOK) && outcome.Error.isEmpty()) box->setChecked(false);
     }
     return error;
