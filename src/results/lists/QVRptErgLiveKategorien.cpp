@@ -38,7 +38,7 @@ void TQVRptErgLiveKategorienForm::BeforeClose() {
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Stores even a long selection, which other reports replace by "all": each screen may show its own
+// Returns even a long selection, which other reports store as "all": each screen may show its own
 // part of the classes.
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};

@@ -39,6 +39,6 @@ private:
     TDataSet& bahnTeilDB_;
     TChipSatz chip_;
     std::map<std::pair<int, QString>, QList<int>> sollposten_; // by course and forking
-    std::set<int> gruppen_; // classes or courses whose cards were read
-    std::map<int, std::vector<TZwischenzeit>> zeiten_;         // by runner
+    std::set<int> gruppen_;                            // classes or courses whose cards were read
+    std::map<int, std::vector<TZwischenzeit>> zeiten_; // by runner
 };

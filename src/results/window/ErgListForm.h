@@ -38,7 +38,7 @@ protected:
 
     struct TGruppe {
         int IdNr = 0; // for the exports and e-mails
-        // Followed by the counts of classified and all entries: "H21  (12/15)".
+        // Each name is followed by the counts of classified and all entries: "H21  (12/15)".
         std::vector<std::pair<TFeld, QString>> Names;
         std::vector<std::pair<TFeld, QString>> Felder = {};
         QString Text = {}; // a line below the header

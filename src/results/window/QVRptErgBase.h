@@ -48,8 +48,8 @@ protected:
 
     // --- State of the last build ---
 
-    QString ZeitStr;      // when the last build began
-    int AnzRptKat = 0;    // groups that were written
+    QString ZeitStr;            // when the last build began
+    int AnzRptKat = 0;          // groups that were written
     bool IsProvisional = false; // the race is still running: see LacksOnlyFinish
 
     TChipSatz ChipTeilnRpt; // for exports with split times
@@ -64,7 +64,7 @@ protected:
     // each action shows its dialog. Errors appear only in the status line.
     virtual void DoAutoReport();
     void EnterAutoReportMode(); // asks nothing, and leaves the first refresh to the caller
-    bool ConfirmEndUploads(); // before the window closes
+    bool ConfirmEndUploads();   // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshUnattendedInPlace(); // keeps the scroll position
     // An automatic refresh waits only briefly for a lock, since the next refresh tries again.

@@ -1,7 +1,7 @@
 // The link to a service from which data can be downloaded, and the description of a download.
 //
-// A download consists of a dialog that fetches the file (DownloadForms.h) and a run that imports it
-// (DownloadRuns.h). A service declares both with a TDownloadInfo:
+// A download consists of a dialog that fetches the file (DownloadForms.h) and a window that imports
+// it (DownloadRuns.h). A service declares both with a TDownloadInfo:
 //
 //     inline constexpr TDownloadInfo MyKat{ptMine, "MyDownloadKatForm", "MyRptDownloadKatForm",
 //                                          83020001, 83020};
@@ -20,7 +20,7 @@ public:
     virtual QString Download(TDownloadKind kind) const = 0; // returns the reply's file
     // Adds fields that show the server, for downloads into the archive.
     virtual void AddServerGroup(TControlPlace place) const {}
-    // Returns the first lines of the protocol: by default the event, if classes are downloaded.
+    // Returns the first lines of the protocol: by default the event for classes, otherwise nothing.
     virtual QStringList ProtocolLines(TDownloadKind kind) const;
     // The caption above the choice of the field by which teams are identified.
     virtual QString TeilnIdentCaption() const { return "Staffeln identifizieren mit"; }

@@ -1,4 +1,4 @@
-// Windows that import downloaded files (DownloadLink.h). Protocols begin with the event or archive.
+// Windows that import downloaded files (DownloadLink.h).
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

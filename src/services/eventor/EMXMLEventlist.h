@@ -1,10 +1,9 @@
-// Reads Eventor's list of events, and writes a line for each event.
+// Converts Eventor's list of events to import lines, one for each event.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
 
-// The fields of an event's line, with the texts of Eventor's reply. RaceIdNr is the first of six
-// fields with the ids of the event's races.
+// The fields of an event's line. RaceIdNr is the first of six ids of the event's races.
 namespace EvEventFeld {
 enum { IdNr = 1, Bez, Datum, Zeit, Typ, RaceIdNr };
 }
@@ -14,7 +13,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    // As in IOF XML 3.0, skips unknown elements.
+    // Version 3, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);

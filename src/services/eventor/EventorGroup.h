@@ -1,4 +1,4 @@
-// The group that shows an event in Eventor, the server, or both.
+// The group box that shows an event in Eventor, its server, or both.
 #pragma once
 
 #include "services/eventor/EMKonst.h"

@@ -59,8 +59,8 @@ void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
-    // A club's id is only valid on one Eventor server. So takes both from the link or, if there is
-    // none, from the last settings.
+    // A club's id is valid on one Eventor server only. So a new link gets both, server and club,
+    // from the last settings.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
     SetClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                   : TServiceClub{link_.EvOrganisationId, link_.EvClub});

@@ -1,5 +1,4 @@
-// Links the competition to an event in Eventor. A search stores installation, login and club, OK
-// the event.
+// Links the competition to an event in Eventor. A search already stores the server, login and club.
 #pragma once
 
 #include "services/eventor/EMWKDaten.h"

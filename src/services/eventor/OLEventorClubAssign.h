@@ -8,7 +8,6 @@ class TOLEventorClubAssignForm : public TClubAssignForm {
 public:
     explicit TOLEventorClubAssignForm(QWidget* owner);
 
-    // `clubs` are the lines of TXMLImportIOFClub, `roles` is the line of
-    // TXMLImportEventorAuthenticate.
+    // `clubs` comes from TXMLImportIOFClub, `roles` from TXMLImportEventorAuthenticate.
     void InitClubListe(const std::vector<TImportLine>& clubs, const TImportLine& roles);
 };

@@ -1,4 +1,4 @@
-// Lets the user choose an event from Eventor's list. The start times can be corrected by a fixed
+// Lets the user choose an event from Eventor's list, and correct all start times by the same
 // difference.
 #pragma once
 
@@ -11,7 +11,7 @@ class TOLEventorWKAssignForm : public TAssignForm {
 public:
     explicit TOLEventorWKAssignForm(QWidget* owner);
 
-    void InitWKListe(const std::vector<TImportLine>& lines); // of TXMLImportEventorEvents
+    void InitWKListe(const std::vector<TImportLine>& lines); // from TXMLImportEventorEvents
     std::optional<TEventorEvent> Choose() { return ChooseOf(events_); }
 
 protected:

@@ -1,13 +1,14 @@
-// Edits the difference by which times are corrected when they are exchanged with Eventor: a sign
-// and "[SS:MM]". Settings store it as hours and minutes. It is negative if either of them is.
+// Edits the difference by which times are corrected when they are exchanged with Eventor: a sign,
+// hours and minutes.
 #pragma once
 
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 
+// The difference is negative if `hours` or `minutes` is.
 int TimeShiftSeconds(int hours, int minutes);
 
-// Declare it as a member of a window. The window owns the controls.
+// The window that owns the controls must outlive this object.
 struct TTimeShiftEdit {
     void AddTo(TControlPlace row); // adds the controls and their caption
 

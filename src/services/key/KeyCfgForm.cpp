@@ -46,7 +46,7 @@ void TKeyCfgForm::ValidateData() {
 
 void TKeyCfgForm::SaveData() {
     link_.EncryptCfgDB();
-    // If the link can't be stored, uploads still go to the former event. So restores it here too.
+    // If storing fails, restores the link's event and key.
     auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
         linkedEvent_ = event;
         linkedKey_ = key;

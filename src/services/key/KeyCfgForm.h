@@ -15,7 +15,6 @@ protected:
     TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                 QString& key);
 
-    // On failure shows a message and aborts.
     virtual TApiKeyEvent RequestEventOrAbort(const QString& key) = 0;
 
     QString TypedKey() const; // trimmed, because copying often adds blanks

@@ -1,4 +1,4 @@
-// A field of a link's table, and the member of the link that holds its value.
+// A field of a TServiceLink's table, and the member that holds its value.
 #pragma once
 
 #include "data/schema/TableLayout.h"
@@ -17,7 +17,7 @@ struct TLinkField {
 
 // An id from the service. -1 means none, and is stored as Null.
 TLinkField IdField(const QString& name, int& id);
-// `ifNull` replaces a Null in the table. `created` is the value in a new table.
+// A Null in the table is read as `ifNull`. A new record gets the value `created`.
 TLinkField IntField(const QString& name, int& number, int ifNull = 0, const QVariant& created = {});
 TLinkField TextField(const QString& name, int size, QString& text);
 TLinkField DateField(const QString& name, QDate& date);

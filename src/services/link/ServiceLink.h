@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // The first version of the table with all fields. Tables with another version "V110…" are
-    // rebuilt. nullptr: the version doesn't matter.
+    // The first version with all fields, such as "V110AB". Tables of other versions "V110…" are
+    // rebuilt. nullptr: no table is rebuilt.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -64,11 +64,11 @@ public:
     // --- The table ---
 
     bool HasCfgTable() const override;
-    void CreateOrReplaceCfgDB() const; // replaces an existing table
+    void CreateOrReplaceCfgDB() const;
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes the table only if a member has changed, so that it doesn't undo changes by another PC.
-    // If there is no table, sets the members to their defaults.
+    // Writes the members to the link's table, but only if one has changed: another PC may have
+    // changed the table. If there is no table, sets them to their defaults.
     void WriteOrResetCfg();
 
     // --- Windows ---
@@ -90,8 +90,8 @@ public:
     QString Get(const QString& path, const QString& title) const {
         return ReplyFileOrAbort(Request({path, title}));
     }
-    // Uploads the file and shows the result, after a success with the German text `note`. Aborts
-    // after a failure. Timers use upload/BackgroundPost.h instead.
+    // Uploads the file and shows the result. `note` is German, and follows the message of success.
+    // Aborts on failure. Timers use upload/BackgroundPost.h instead.
     void Post(const QString& path, const QString& title, const QString& fileName,
               const QString& note = {}) const;
 

@@ -10,7 +10,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
-// Stores the token in the link, which needs it for the request, even if the user cancels later.
+// The request reads the token from the link, so sets it there, even if the user cancels later.
 TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLTempFileFolder());

@@ -1,4 +1,4 @@
-// Links the competition to an event in ORIS. A search stores the club, OK the event.
+// Links the competition to an event in ORIS. A search already stores the club.
 #pragma once
 
 #include "services/link/AssignForm.h"

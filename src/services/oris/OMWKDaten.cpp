@@ -75,7 +75,7 @@ QString DateToOrisStr(QDate date) {
 QDate OrisStrToDate(const QString& text) {
     const QStringList parts = text.trimmed().split('-');
     if (parts.size() != 3) return {};
-    // toInt() returns 0 for other texts, which makes the date invalid.
+    // If a part is no number, toInt() returns 0 and the date is invalid.
     return {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
 }
 

@@ -1,9 +1,9 @@
-// Reads the list of events of ORIS, and writes a line for each event.
+// Converts ORIS's list of events to import lines, one for each event.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
 
-// The fields of a line, with the texts of the reply. ORIS sends no zero time.
+// The fields of an event's line. Nullzeit is empty, because ORIS sends none.
 namespace OrisEventFeld {
 enum { IdNr = 1, Bez, Datum, Nullzeit, Typ, SportId, SportIdNr };
 }
@@ -16,7 +16,7 @@ public:
     bool IsEventList() const;
 
 private:
-    // Treats the reply as IOF XML 3.0, so that unknown elements are skipped.
+    // Version 3, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);

@@ -1,4 +1,4 @@
-// The downloads from ORIS: each is a dialog and a run.
+// The dialogs and import windows for downloads from ORIS.
 #pragma once
 
 #include "services/download/DownloadForms.h"

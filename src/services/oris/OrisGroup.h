@@ -1,4 +1,4 @@
-// The group that shows an event of ORIS.
+// The group box that shows an event of ORIS.
 #pragma once
 
 #include "services/link/EventGroup.h"

@@ -23,8 +23,8 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
-    // While the list uploads automatically, the command only makes the next upload due, so that two
-    // uploads never overlap.
+    // During automatic uploads, this command brings the next upload forward, so that two uploads
+    // never overlap.
     this->miExport->OnClick = [this] {
         if (!this->IsAutoReport) return this->miExportClick();
         this->ErgAutoZeit = QDateTime::currentDateTime();
@@ -77,7 +77,7 @@ void TAutoUpload<List>::btn_AutoStartClick() {
 
 // --- Steps of the automatic upload ---
 
-// An upload may take no longer than the interval, because the next step has newer results.
+// An upload may take no longer than the interval, because the next one has newer results.
 template <class List>
 std::chrono::milliseconds TAutoUpload<List>::RequestTimeout() const {
     const std::chrono::milliseconds interval(qint64(this->fld_AutoIntervall->Wert()) * 10);
@@ -87,7 +87,7 @@ std::chrono::milliseconds TAutoUpload<List>::RequestTimeout() const {
 template <class List>
 void TAutoUpload<List>::DoAutoReport() {
     if (!this->IsAutoReport) return;
-    request_.reset(); // from a stopped run; this list is newer
+    request_.reset(); // of an earlier automatic upload; this list is newer
     this->ErgAutoTimer.stop();
     EnableCommands(false);
     CheckLogFiles(false, MaxLogFiles());

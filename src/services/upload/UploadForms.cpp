@@ -32,7 +32,7 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// Tells the user if running live results will replace this list.
+// Warns the user if automatic live uploads will replace this list.
 void TUploadErgForm::PostFile(const QString& fileName) {
     const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);

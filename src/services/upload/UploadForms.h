@@ -31,7 +31,7 @@ protected:
     TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);
 };
 
-// Uploads all radio controls, without a selection.
+// Uploads the list of all radio controls.
 class TUploadFpForm : public TUploadList<TQVRptSpFunkpostenForm> {
 public:
     void WriteXMLBody(TWartebox& box, TTextWriter& file) override;
