@@ -62,13 +62,13 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
         fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ToSystemPath(fileName));
     }
     const QString first = lines.value(0);
-    // Also accepts the label in quotes, which a spreadsheet may have added.
+    // A spreadsheet may have put the label in quotes.
     if (!label.isEmpty() && !first.startsWith(label + format.Delimiter) &&
         !first.startsWith('"' + label + '"' + format.Delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
              "...\n" + WrongFormatAdvice(first, label));
     }
-    // Rejects null characters, which a crash or an incomplete copy can leave in the file.
+    // A crash or an incomplete copy can leave null characters in the file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {
         fail(MLText("Die Datei enthaelt ungueltige Zeichen"));
     }

@@ -15,9 +15,8 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, const 
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
                      int columnsPerGroup = 0);
 
-// Returns whether a column has the caption of another one, because columns were moved, inserted or
-// deleted. `head` is the file's first line. `columns` are the captions in the program's own
-// exports, without the label.
+// Returns whether a caption isn't in the column that it has in this program's exports. `head` is
+// the file's first line. `columns` are the exports' captions from the second one on.
 bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format);
 
 // Shown after an EEncodingError. German, not translated.

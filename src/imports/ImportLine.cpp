@@ -12,8 +12,7 @@ TCSVFormat TCSVFormat::Configured() {
     return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-// Stores which columns have a caption. If the header has only one text, this is the file's label,
-// and Columns stays empty.
+// If the header has only one text, this is the file's label, and Columns stays empty.
 void TCSVFormat::ParseCaptionedColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
@@ -73,8 +72,7 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
     return NoteIfUnreadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 
-// Accepts "F", "w", "weiblich" and the like. "B" is a class for both sexes and returns
-// std::nullopt.
+// "B" is a class for both sexes.
 std::optional<bool> TImportLine::Maennlich(int field) const {
     const QString first = Text(field).left(1).toUpper();
     if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;

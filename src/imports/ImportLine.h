@@ -41,8 +41,7 @@ constexpr auto EndOfRecord = "//***";
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
-    // Creates a line from a file other than CSV. `raw` is the text for protocols, `fields` have the
-    // order of lines from XML.
+    // Creates a line like those of the XML readers. `raw` is the text for protocols.
     static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }
@@ -50,7 +49,8 @@ public:
     int Count() const { return static_cast<int>(fields_.size()); }
     bool IsEmpty() const { return fields_.join(QString()).isEmpty(); }
 
-    // Returns whether the line has a value for this field. An import must not change other values.
+    // Returns whether the line gives this field a value. If not, the import must keep the stored
+    // one.
     bool IsStated(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
     int Int(int field) const { return WholeNumber(field).value_or(-1); }
@@ -99,23 +99,21 @@ public:
 // other exceptions returns `fallbackReason`, which `work` may change. Doesn't cancel pending edits.
 QString CatchRejection(const QString& fallbackReason, const std::function<void()>& work);
 
-// Counts the imported records of one table.
 struct TImportCounts {
     int Inserts = 0;
     int Updates = 0; // changed or only found
     int Fehler = 0;
 };
 
-// The protocol of an import, with its rejected lines and changed records.
 class IImportProtokoll {
 public:
     // `reason` is German and gets translated.
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0;
-    // Logs a deleted record with its name. `kind` is a German word such as "Vereine". The protocol
-    // ends with a list for each kind.
+    // Logs a deleted record. `kind` is a German word such as "Vereine". The protocol ends with a
+    // list for each kind.
     virtual void LogLoss(const QString& kind, const QString& name) = 0;
     virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
-    // Logs any change but a loss or renaming. `what` is German, such as "zu lang, gekuerzt".
+    // Logs what happened to an item, in German, such as "zu lang, gekuerzt".
     virtual void LogChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:

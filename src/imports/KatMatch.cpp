@@ -46,8 +46,8 @@ std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// Returns the number for the class. Users can renumber classes in this program's own lists: a class
-// found by name gets the list's number.
+// If this program has exported the list, a class found by name gets its number in the list, since
+// users may have renumbered it there.
 int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
     if (!foundKatNr) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == foundKatNr) return *foundKatNr;
@@ -55,8 +55,9 @@ int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found
     return kat.KatNr;
 }
 
-// Keeps stored names that the list leaves out. If another program's list has only one name for a
-// class, a stored name that differs only in letter case or umlauts stays.
+// Keeps the stored name if the list has none, or if another program's list has the same name in
+// another spelling. If such a list has only one name for a class, compares it with both stored
+// names.
 void TKatMatch::MergeStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();

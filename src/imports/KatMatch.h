@@ -24,8 +24,9 @@ struct TKatKey {
 
 class TKatMatch {
 public:
-    // isOwnList: this program has exported the list. The number alone then identifies a class,
-    // since users correct the names. `reserved` are the class numbers in the list.
+    // isOwnList: this program has exported the list. A class number then identifies a class even if
+    // the names differ, since users correct names in the list. `reserved` are the class numbers in
+    // the list.
     TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
               QSet<int> reserved = {})
         : katDB_(katDB),
@@ -33,9 +34,9 @@ public:
           isOwnList_(isOwnList),
           reserved_(std::move(reserved)) {}
 
-    // Makes the class katDB's current record and returns its present number, or std::nullopt for a
-    // new class. Writes the values to store into `kat`. A short name that another class has becomes
-    // one like "IMP12 H21".
+    // Moves katDB to the class and returns its present number, or std::nullopt for a new class.
+    // Writes the values to store into `kat`. If another class has the short name, changes it to one
+    // like "IMP12 H21".
     std::optional<int> Locate(TKatKey& kat) const;
 
 private:

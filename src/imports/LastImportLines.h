@@ -1,9 +1,10 @@
 // Remembers the lines of another program's list from its last import, so that the next import
 // applies only what is new.
 //
-// One text file in the competition's folder contains the lines of all import commands, after the
-// command's window code and a number: "2010015;17;;5;45;…". If the file is missing or doesn't fit
-// the competition, all lines are new. Write it only while an import has locked its tables.
+// One text file in the competition's folder contains the lines of all import commands. Each begins
+// with the command's window code and the number of its group, such as a team: "2010015;17;;5;45;…".
+// If the file is missing or doesn't fit the competition, all lines are new. Write it only while an
+// import has locked its tables.
 #pragma once
 
 #include <QStringList>
@@ -14,7 +15,7 @@ class TLastImportLines {
 public:
     TLastImportLines(const QString& wkVerz, int command);
 
-    // Lines by a number that the import command chooses.
+    // The lines of each group, by a number that the import command chooses.
     using TLines = std::map<int, QStringList>;
     const TLines& AllLines() const { return lines_; }
     void SetLines(int number, const QStringList& lines) { lines_[number] = lines; }

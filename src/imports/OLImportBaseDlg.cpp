@@ -38,7 +38,6 @@ void TOLImportBaseForm::Construct() {
     ReadSettings();
 }
 
-// Returns nullptr if the file name has neither of the two extensions.
 TZNRadioButton* TOLImportBaseForm::FormatOfFile() const {
     const QString dateiname = fld_Dateiname->Dateiname();
     if (dateiname.endsWith(".xml", Qt::CaseInsensitive)) return rb_XML;

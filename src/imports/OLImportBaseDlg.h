@@ -27,19 +27,18 @@ public:
 protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
-    QVBoxLayout* OptionItems;                                            // above format and file
+    QVBoxLayout* OptionItems; // above format and file
     // Adds another format besides XML and CSV.
     TZNRadioButton* AddFormatButton(const char* name, const QString& caption);
 
     // --- The hooks, in the order in which they run ---
 
-    // Shows the settings of ImportHandler in the dialog's own controls. Must also set CSVId, which
-    // InitData() has reset.
+    // Shows the settings of ImportHandler in the derived dialog's controls. Must also set CSVId.
     virtual void ReadImportOptions() = 0;
     // Called whenever the format changes. Shows its delimiters and last file.
     virtual void ReadSettings();
-    // Writes the dialog's own controls to ImportHandler, and texts for the protocol to its
-    // ImportOptions.
+    // Writes the derived dialog's settings to ImportHandler, and their descriptions for the
+    // protocol to its ImportOptions.
     virtual void WriteImportOptions() = 0;
 
     void InitData() override;

@@ -44,8 +44,8 @@ public:
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
 
-    // Waits until the box has the focus. Otherwise a short run may end before that, and Qt then
-    // drops the focus that the protocol has received.
+    // Waits until the box has the focus. If the box closed earlier, Qt would take the focus away
+    // from the protocol.
     void ShowFocused() {
         Show();
         for (const QDeadlineTimer end(FocusWait);
@@ -65,7 +65,6 @@ TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
                                            const TImportInfo& info)
     : TBaseReportForm(owner, name), Info(info) {
     IsWorkReport = true;
-    // Hides menu items that an import protocol doesn't need.
     for (QWidget* item : std::initializer_list<QWidget*>{
              miFormate, miLabel, miLabelPdf, miExport, sepReportLayout, miResetLabelToDefault,
              miDeleteLabelLayout, miAddLabelLayout, miLabelLayout, mpLabelLayout}) {
@@ -116,15 +115,15 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
-// Returns whether the import may overwrite values that users have entered. Returns false if it only
-// adds records, or only applies what has changed in another program's list since the last import.
+// Returns false if the import only adds records, or only applies what has changed in another
+// program's list since the last import.
 bool TOLRptImportBaseForm::OverwritesEnteredValues() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// Closes the tables while the question is open, so that other PCs can use them. If the question has
-// changed with their data meanwhile, asks again.
+// Closes the tables while a question is open, so that other PCs can use them. If they change the
+// data so that another question is due, asks that one too.
 bool TOLRptImportBaseForm::ConfirmRunAndLockTables() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesEnteredValues()) {
         return ConfirmStart() && LockTablesOrReport();
@@ -168,8 +167,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Asks the question, with the time when the file was created, and the file's event if it isn't the
-// open competition. Errors in the file are reported later, by the import itself.
+// Adds to the question when the file was created, and its event if it isn't the open competition.
+// The import itself reports errors in the file.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;
@@ -365,7 +364,6 @@ void TOLRptImportBaseForm::ImportFile() {
     if (inconsistenciesBefore) LogNewInconsistencies(*inconsistenciesBefore);
 }
 
-// Returns the inconsistencies in the open competition, or std::nullopt if it can't be read.
 std::optional<std::vector<TInconsistency>> TOLRptImportBaseForm::TryReadInconsistencies() {
     std::optional<std::vector<TInconsistency>> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
@@ -567,7 +565,7 @@ void TOLRptImportBaseForm::RunStepsInBatches(int count, const std::function<void
         try {
             if (error) std::rethrow_exception(error);
         } catch (const EAbort&) {
-            // This text would have been shown in a message box.
+            // Throws the text of the suppressed message box, so that the protocol shows it.
             if (!outcome.Error.isEmpty()) throw EError(outcome.Error.toStdString());
             throw;
         }

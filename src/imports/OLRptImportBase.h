@@ -1,15 +1,15 @@
 // The base of all import runs: a report window that runs an import and shows its protocol.
 //
-// The window opens after the import's dialog, whose window code is its report id. It asks for
-// confirmation and runs the import. "Aktualisieren" runs it again, but then nothing is deleted. If
-// the file is wrong, damaged or empty, nothing is changed.
+// The window opens after the import's dialog, and its report id is the dialog's window code. It
+// asks for confirmation and runs the import. "Aktualisieren" repeats the import, but deletes
+// nothing. A wrong, damaged or empty file changes nothing.
 //
 // All imports follow these rules:
 // - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
 // - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
-// - A list of this program replaces all stored values, since users edit it in a spreadsheet. The
-//   question before the run names them. From other lists only what is new is applied, so that
-//   changes made here stay: see LastImportLines.h.
+// - A list that this program has exported replaces all stored values, since users edit it in a
+//   spreadsheet. The question before the run counts what would be lost. From other lists only what
+//   is new is applied, so that changes made here stay: see LastImportLines.h.
 // - They delete only if the user has chosen that, and only unused records.
 // - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().
 //
@@ -29,8 +29,6 @@
 //             ++ImportInserts;
 //         });
 //     }
-//
-// All runs use the report layout resources/Default/Import.znrpt.
 #pragma once
 
 #include "data/rules/Verluste.h"
@@ -49,7 +47,7 @@ struct TImportInfo {
     int Help = 0;
 };
 
-// Values that users have entered: the kind of value, and a text that identifies record and value.
+// Values that users have entered: the kind, and a text with the record, field and value.
 using TEnteredValues = std::set<std::pair<TVerluste::TArt, QString>>;
 
 struct TInconsistency;
@@ -75,13 +73,12 @@ protected:
 
     // --- Before a run ---
 
-    // Asks the user, and opens the tables. Returns true if the run may start.
     bool ConfirmRunAndLockTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // Counts the records that the import deletes first. The question before the import shows them.
     virtual TVerluste CountRecordsToDelete() { return {}; }
-    // Called before a run is repeated, which must delete nothing. Override it if other settings
-    // than ImportAction cause deletions too.
+    // Called before an import is repeated: the repetition must delete nothing. Override it if
+    // settings other than ImportAction cause deletions.
     virtual void DisableDeletion();
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountAlreadyEnteredTeams() { return 0; }
@@ -98,13 +95,12 @@ protected:
     virtual void RunImport();    // calls all other hooks; override it for a run without a file
     virtual void InitImport() {} // resets the counts of the derived window
     virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
-    // Returns the column captions that this program writes when it exports such a list. The import
-    // rejects a file that has these columns in another order.
+    // Returns the column captions of this program's export. The import rejects a file that has them
+    // in another order.
     virtual QString GetExportCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
-    virtual bool HasValidRecordsOrLogErrors() {
-        return true;
-    } // false if the file has only lines without data
+    // Returns false if the file has only lines without data.
+    virtual bool HasValidRecordsOrLogErrors() { return true; }
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns German advice for the user if all lines are rejected for this reason, or an empty
@@ -113,8 +109,8 @@ protected:
     static constexpr char AddMissingText[] =
         "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
     virtual void BeforeImport() {} // deletes old data; Zeilen is filled already
-    // Both functions process all lines of a file. For each line they increment ImportAnz, and call
-    // AcceptLine() and ImportLine().
+    // Both functions call AcceptLine() and ImportLine() for each line, and count the lines in
+    // ImportAnz.
     virtual void ImportCSVFile();
     virtual void ImportTempLines();
     virtual bool AcceptLine(const TImportLine& line) { return true; } // false skips the line
@@ -127,7 +123,7 @@ protected:
 
     // --- For the hooks ---
 
-    // Call it at the end of a run. A failure is written to the protocol.
+    // Call it at the end of an import. If it fails, the protocol says so.
     void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
@@ -181,7 +177,8 @@ protected:
     bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
     bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h
-    // For lists of any size: reads lines from XML one by one from a file. Zeilen stays empty.
+    // For lists of any size: reads the XML reader's lines one by one from its file. Zeilen stays
+    // empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 

@@ -66,8 +66,8 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Adds the element's tags to the ignored tags. Doesn't skip to the end of the element, since
-// openElements_ tracks it.
+// Only lists the tag as ignored. The returned element has no functions, so its children are
+// skipped.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);

@@ -40,8 +40,8 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
 }
 
 void TBaseWorkForm::ConnectGrid() {
-    // If a search finds nothing, puts typing on hold, so that the user doesn't change another
-    // record.
+    // If a typed search text isn't found, blocks typing: it would change the record that still has
+    // the focus.
     tvWorkGridDB->OnSearched = [this](bool isFound) { SetGridTypingBlocked(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });

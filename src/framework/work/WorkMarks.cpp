@@ -15,8 +15,8 @@ QRect GetFehlerRect(const TZNGridColumn& column) {
     return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
 }
 
-// Moves `panel`, the text of a mark, line by line away from the cell's row until it hides no other
-// mark. If there is no room, the panel stays.
+// `panel` is the text beside a marked cell. Moves it up or down, away from the cell, until it hides
+// no other mark. If there is no room, it stays.
 void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
     const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
     QRect place = panel.geometry();
@@ -30,13 +30,11 @@ void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRe
 
 void FocusCellEditor(TZNGridColumn& column) {
     TZNGridView& view = column.View();
-    // Shows the column, so that the user can correct the value.
     if (column.Customizing) column.SetVisible(true);
     view.ScrollToRow(view.FocusedRow());
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
-    // Selects the text, so that typing replaces it.
     if (IGridEditor* editor = view.Editor()) editor->SelectAll();
 }
 
@@ -75,7 +73,6 @@ void TWorkMarks::AttachView(TZNGridView& view) {
     };
 }
 
-// Removes marks whose columns don't exist any more.
 void TWorkMarks::RemoveMarksWithoutColumn() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;

@@ -9,14 +9,13 @@ public:
     explicit TWorkMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
-    // Marks a cell of the focused record as wrong, with `text` as its error. An empty text removes
-    // the mark.
+    // Marks the cell of the focused record. An empty text removes the mark.
     void SetSpalteFehler(TZNGridColumn& column, const QString& text);
     void ClearFehler();
     // If there are marks, beeps, goes to the first one and throws EAbort.
     void CheckFehler();
-    // Keeps the marks on their cells when this view moves its cells, and removes a mark when the
-    // user changes the cell.
+    // Keeps the marks on their cells when the view scrolls, and removes a mark when its cell is
+    // edited.
     void AttachView(TZNGridView& view);
 
 private:

@@ -6,8 +6,8 @@
 //     editing     Save, Cancel
 //     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is saved only while PostPressed is set (BaseWork.h). If the user types on after a
-// refusal, the text gets into no record.
+// A record is saved only while PostPressed is set (BaseWork.h). If the user tries to leave a
+// changed record otherwise, he is asked to save it, and further typing is ignored.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -152,7 +152,7 @@ bool TBaseWorkForm::CheckGeaendert() {
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
-        // CheckFehler() throws EAbort. After any error, the record stays as it is.
+        // Ignores all errors, also the EAbort of CheckFehler(): the caller gets false.
     }
     return false;
 }
@@ -298,7 +298,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // After a deletion, users expect the focus on the next record, so it may be edited at once.
+    // Lets the user edit the next record at once: after a deletion, he expects the focus there.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }
@@ -313,8 +313,7 @@ void TBaseWorkForm::PostRecord() {
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
     if (IsEditingDetail()) detailDB_->Post();
     if (IsBeingEdited(table)) table->Post();
-    // Sets the focus again, because a message box may have taken it, or the focused cell may be
-    // gone.
+    // A message box may have taken the focus, or the focused cell may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 
@@ -351,7 +350,8 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 
 // --- Saving ---
 
-// Called before a table moves or refreshes, which would save a changed record.
+// Called before a table goes to another record or is refreshed, since this would save a changed
+// record.
 void TBaseWorkForm::AbortIfUnsaved() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
@@ -389,7 +389,7 @@ void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     try {
         if (table.Active()) table.Refresh();
     } catch (const EDatabaseError&) {
-        // The record is stored. The next Refresh will report the error.
+        // Ignores the error: the record is stored, and the next Refresh will report it.
     }
     if (!continuesInserting || !table.Active()) {
         EnableControls();
@@ -440,8 +440,8 @@ void TBaseWorkForm::CheckSpalteEingabe(TZNGridColumn& column) {
     const TZNGridView& view = column.View();
     const QVariant value = view.Value(view.FocusedRecord(), column);
     const bool isZeit = dynamic_cast<const TZNDXWKZeitEditProperties*>(&column.Properties());
-    const bool isEmpty = isZeit ? value.isNull() || value.toInt() >= Zeit::Keine
-                                : value.toString().isEmpty(); // also if it is Null
+    const bool isEmpty =
+        isZeit ? value.isNull() || value.toInt() >= Zeit::Keine : value.toString().isEmpty();
     if (isEmpty) SetSpalteFehler(column, "Eingabe fehlt");
 }
 

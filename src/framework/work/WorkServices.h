@@ -7,12 +7,12 @@
 class QWidget;
 class TKarteiTable;
 
-// The main window's list of open windows, which it owns.
+// The main window's list of open windows.
 class IFensterListe {
 public:
     enum TFensterArt { faWork, faReport };
 
-    // These functions do nothing for a window that isn't in the list.
+    // These functions do nothing for a window that the main window doesn't list.
     virtual void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) = 0;
     virtual void ChangeFensterItemCaption(QWidget* form, TFensterArt art,
                                           const QString& caption) = 0;

@@ -13,8 +13,8 @@
 
 class TControlHours {
 public:
-    // Call it for each live punch. Returns how many hours the control's clock is ahead if this is
-    // new, otherwise 0.
+    // Call it for each live punch. Returns how many hours the control's clock is ahead when this is
+    // first detected, otherwise 0.
     int ReportNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now);
 
     static inline std::chrono::minutes ObservationTime{5}; // all punches must be off for this long

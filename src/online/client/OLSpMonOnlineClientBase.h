@@ -31,8 +31,7 @@ protected:
     virtual void ProcessPunches() = 0; // stores the waiting punches
     virtual int WaitingCount() const = 0;
 
-    // --- Functions for the client. None of them throws, shows a message box or processes events
-    // ---
+    // --- For the client. None of these throws, shows a message box or processes events ---
 
     // Stores the punches in one transaction, except those with an error value instead of a time. If
     // that fails, logs the error and returns false; ProcessPunches() is called again later.
@@ -52,7 +51,7 @@ protected:
 
     void ShowSourceInTitle(const QString& source);
 
-    // The messages are German, for MLText.
+    // Messages are German and get translated.
     void WritePunchLogLine(const TOnlineStempelRec& punch, const QString& message = {});
     void WriteMsgLogLine(const QString& message);
     virtual void ShowStatusMsg(const QString& message);

@@ -153,8 +153,7 @@ void TPunchLog::HandleSendFailed(const QByteArray& record, const std::set<int>& 
     OnCounted();
 }
 
-// Called when the queue is empty. If punches are still unsent, counts them again, since another
-// window may have sent some.
+// If punches are still unsent, counts them again, since another window may have sent some.
 void TPunchLog::HandleQueueDone() {
     isResending_ = false;
     unreportedPunches_.clear();

@@ -29,7 +29,7 @@ public:
     int AnzNotTransferred() const; // without those being sent for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
     bool RestartRetryTimerIfDue() { return queue_.RestartRetryTimerIfDue(); }
-    // Returns whether all sent punches are marked in the table.
+    // Returns whether all sent punches are marked as transferred in the table.
     bool IsDone() const { return queue_.IsDone(); }
     bool IsFailing() const { return isFailing_; } // whether the last transfer failed
 
@@ -54,8 +54,8 @@ private:
 
     TTransferQueue queue_;
     int anzPunches_ = 0;
-    std::set<int> unsent_; // IdNrs of punches that aren't transferred
-    std::map<int, TOnlineStempelRec> unreportedPunches_; // those that OnPunch hasn't reported yet
+    std::set<int> unsent_;                               // IdNrs
+    std::map<int, TOnlineStempelRec> unreportedPunches_; // not reported by OnPunch yet
     bool isFailing_ = false;
     bool isResending_ = false;
 };

@@ -17,7 +17,7 @@ TRecModeGroup::TRecModeGroup(TBoundSettings& settings) : TZNGroupbox("Codenummer
         fld_RecModeOpTyp->addItem(GetOpTypName(opTyp), opTyp);
     }
     fld_RecModeOpTyp->setCurrentIndex(fld_RecModeOpTyp->findData(OpTyp::Finish));
-    // The settings file has 1 if the radio controls determine the type.
+    // "UseRadio" is 1 if the radio controls determine the type of a station.
     settings.Bind(TRadioButtons{fld_RecModeFixed, fld_RecModeFunkposten}, "UseRadio", 1,
                   "ReceiveMode");
 }

@@ -28,9 +28,9 @@ public:
 
     bool IsPostenOfWK(int codeNr);
 
-    // Replaces the rows of a control by new rows, for each class and leg whose course has the
-    // control. Keeps the texts. Also keeps the typed position of the control if the course is
-    // forked, since its position can't be computed then.
+    // Replaces the rows of a control by a new row for each class and leg whose course has it. Keeps
+    // the texts that users have entered. If the course is forked, also keeps the position, which
+    // can't be computed then.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 
@@ -47,11 +47,12 @@ public:
         enum TColumn { InKat, InBahn, InCodeNr } Column;
         QString Text; // translated
     };
-    // Checks the current record of a dataset on SpKat before it is saved.
+    // Checks a record of SpKat before it is saved.
     std::optional<TFault> FindFault(const TDataSet& row);
 
 private:
-    // Checks a leg of katDB_'s current class. `position` is -1 if the course is forked.
+    // Returns whether the control is on the course of this leg in katDB_'s current class. Sets
+    // `position` to its place there, or to -1 if the course is forked.
     bool IsCodeInBahn(int lNr, int codeNr, int& position);
     struct TTyped {
         QVariant PNr, Text;

@@ -1,5 +1,5 @@
-// The columns of a grid on SpKat. Names of classes and courses are read in advance, so that
-// painting doesn't read tables.
+// The columns of a grid that shows the radio controls (table SpKat). Names of classes and courses
+// are read in advance, so that painting doesn't read tables.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

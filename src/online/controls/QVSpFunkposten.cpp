@@ -93,7 +93,7 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
-    // Focuses the first row: stations are listed above the controls of the classes.
+    // Focuses the first row, so that the stations at the top are visible.
     if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0);
     EnableControls();
     CheckPNrFilled();

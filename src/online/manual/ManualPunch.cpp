@@ -43,7 +43,7 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
     spPunchDB.First();
 }
 
-// Replaces the runner's former punches by a new row, so that the server forwards a corrected time.
+// Replaces the runner's former punches by a new row, since the server forwards only new rows.
 static std::optional<int> ReplaceOrDeletePunches(TKarteiTable& spPunchDB, TSpPunch punch,
                                                  bool byChip) {
     const TFilterGuard filter(spPunchDB);
@@ -76,8 +76,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    // A finish changes the next runner's start, so his card is checked again. This needs the table
-    // of the cards.
+    // A finish changes the next runner's start, so his card is checked again.
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});

@@ -20,8 +20,8 @@ struct TManualPunch {
 // this type. If the competition's settings say so, a finish punch also replaces the official
 // finish.
 //
-// Returns the replaced time, which may be Zeit::Keine; std::nullopt if there was nothing to delete.
-// If it throws, nothing has changed.
+// Returns the replaced or deleted time, which may be Zeit::Keine, or std::nullopt if there was no
+// punch to delete. If it throws, nothing has changed.
 std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                                     TKarteiTable& teilnStDB, TDataSet& katDB,
                                     const TManualPunch& typed);

@@ -14,7 +14,6 @@ public:
     }
 
     bool IsNull() const override { return TZNWKZeitEdit::IsNull() || Wert() < Zeit::Sekunde; }
-    // Returns at most a day.
     std::chrono::milliseconds Interval() const {
         return std::chrono::milliseconds(std::min(Wert(), Zeit::Tag) * 10);
     }

@@ -50,7 +50,7 @@ bool AreAllFieldsPossible(const QByteArray& bytes) {
            (IsDayOrUnknown(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// Accepts encrypted and plain records: time-taking PCs and other servers send plain ones.
+// Time-taking PCs and other servers send plain records.
 TOnlineStempelRec DecodeEncryptedOrPlain(const QByteArray& received) {
     QByteArray bytes = received;
     DecryptOnlineStempel(bytes);
@@ -126,7 +126,7 @@ private:
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
-    // UnstoredCount() includes punches of other senders, so it is only an upper limit.
+    // waiting_ is only an upper limit, since UnstoredCount() includes punches of other senders.
     bool HasTooManyUnstored() {
         waiting_ = std::min(waiting_, listener_.UnstoredCount());
         return waiting_ >= MostWaiting && !readsEverything_;

@@ -1,8 +1,8 @@
 // Receives punch records over TCP on the main thread. It never answers.
 //
 // It keeps at most 64 connections, so that nobody can exhaust the file handles. A further
-// connection replaces the one that has been silent for longest, first among those that never sent a
-// punch.
+// connection replaces one that never sent a punch or, if there is none, the one that has been
+// silent for longest.
 //
 // Senders count a written record as delivered. So all received data is processed, even when the
 // listener stops.
@@ -13,7 +13,7 @@
 
 class TPunchListener : public TServerPort {
 public:
-    // isEnciphered: accepts encrypted and plain records.
+    // isEnciphered: accepts encrypted records besides plain ones.
     explicit TPunchListener(bool isEnciphered);
     ~TPunchListener() override;
 

@@ -78,7 +78,8 @@ void TTransferQueue::RemoveClaim(const TRow& row) {
     const auto release = [claim =
                               BuildClaim(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
-        // If a row is being sent twice, it has two equal claims, and only one of them is removed.
+        // A claim marks a row as being sent. If the row is being sent twice, one of its two claims
+        // stays.
         if (place != from.end()) from.erase(place);
     };
     release(claims_);

@@ -1,12 +1,11 @@
-// Forwards the stored radio punches to a second receiver, unencrypted and with start number and
-// leg.
+// Forwards the stored radio punches to another receiver, unencrypted and with start number and leg.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
-// Default port of the second receiver, which may run on the server's PC.
+// Default port of the receiver. Differs from the server's port, since both may run on the same PC.
 inline constexpr int ForwardingPort = 10001;
 
 class TPunchForwarding {

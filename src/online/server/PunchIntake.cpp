@@ -43,8 +43,7 @@ qint64 TimeDistance(int a, int b) {
 } // namespace
 
 // Returns the correction that moves a punch's time to the right day: 0, one day or minus one day.
-// `begin` is the start of the punch's leg or, if this is unknown, the last known start of an
-// earlier leg.
+// `begin` is the last known start of the punch's leg or an earlier one.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
@@ -184,14 +183,15 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
     }
 }
 
-// Removes the punches of a card and adds them to deletedPunches:
+// Deletes these punches of a card, with the finish times that came from them, and adds them to
+// deletedPunches:
 //
-// - punches of the runner who ran with the card, and the finish time that he got from them
-// - punches of runners who were entered with this card but have another one now
+// - punches of the runner card.IdNr
+// - punches of runners who have another card now
 // - punches without a runner
 //
-// If card.ChipNr is 0, uses the number of the card with which the runner was entered. A teammate
-// may have run with that card, but its punches were stored for this runner.
+// If card.ChipNr is 0, uses the card with which the runner was entered. Its punches were stored for
+// him even if a teammate ran with it.
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
@@ -242,9 +242,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// Call this after finding the table row for `punch`. If the row contains a punch of another card,
-// removes the team from it, so that the other card's runner can get it later. `punch` then needs a
-// new row.
+// If the row found for `punch` contains another card's punch, removes the team from the row, so
+// that the other card's runner can get that punch later. `punch` then gets a new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -356,7 +355,6 @@ void TPunchIntake::AddStartFlags(TPunchResult& result) {
 
 // --- Finding the leg if a team uses a card more than once ---
 
-// Returns the leg's start or, if it isn't known, the last known start of an earlier leg.
 int TPunchIntake::LastKnownStartUpTo(int leg) {
     int begin = StartOfLeg(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = StartOfLeg(--leg);

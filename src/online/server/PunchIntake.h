@@ -9,7 +9,8 @@
 // a control, only the first punch of the run counts (FirstPunch.h).
 //
 // A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
-// the start, which may be mistyped. It is stored again when the card is read or assigned.
+// the runner's start time, which may be mistyped. It is stored again when the card is read or
+// assigned.
 //
 // No function shows a message or processes events.
 #pragma once
@@ -24,8 +25,6 @@
 #include <optional>
 #include <span>
 
-// Returns whether punches of this kind are forwarded to another receiver PC, which doesn't need
-// clear and check punches.
 inline bool IsForwardedOpTyp(int opTyp) {
     return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
 }
@@ -58,8 +57,7 @@ struct TPunchResult {
 
     // These members are only valid if the outcome is Stored.
     int IdNr = -1; // of the punch's row
-    // The finish of the next runner, which was deleted because he was still waiting for his
-    // handover.
+    // The deleted finish of the next runner. He had punched the finish before this handover.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish
@@ -70,7 +68,8 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Whether another receiver gets the punches. If not, they are marked as transferred at once.
+    // Whether the punches are forwarded to another PC. If not, they are marked as transferred at
+    // once.
     bool HasReceiver = false;
 
     // Called for each punch that isn't ignored and has a known runner, who is the current record.
