@@ -24,9 +24,8 @@ struct TKatKey {
 
 class TKatMatch {
 public:
-    // isOwnList: this program has exported the list. A class number then identifies a class even if
-    // the names differ, since users correct names in the list. `reserved` are the class numbers in
-    // the list.
+    // isOwnList: this program has exported the list. Its class numbers identify classes even if the
+    // names differ, since users may correct these. `reserved` are all class numbers in the list.
     TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
               QSet<int> reserved = {})
         : katDB_(katDB),

@@ -28,7 +28,6 @@ protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
     QVBoxLayout* OptionItems; // above format and file
-    // Adds another format besides XML and CSV.
     TZNRadioButton* AddFormatButton(const char* name, const QString& caption);
 
     // --- The hooks, in the order in which they run ---

@@ -39,7 +39,7 @@ class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
         setWindowModality(Qt::ApplicationModal);
-        // Lets the box take the focus. Otherwise no window would be active while it is open.
+        // Otherwise no window would be active while the box is open.
         setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
@@ -268,7 +268,7 @@ void TOLRptImportBaseForm::DisableDeletion() {
     if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
 }
 
-// Changes the options so that a repeated import neither deletes data nor adds all teams again.
+// A repeated import must neither delete data nor add all teams again.
 void TOLRptImportBaseForm::MakeRepetitionSafe() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;

@@ -75,7 +75,7 @@ protected:
 
     bool ConfirmRunAndLockTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
-    // Counts the records that the import deletes first. The question before the import shows them.
+    // Counts the records that the import deletes first.
     virtual TVerluste CountRecordsToDelete() { return {}; }
     // Called before an import is repeated: the repetition must delete nothing. Override it if
     // settings other than ImportAction cause deletions.
@@ -87,7 +87,7 @@ protected:
     // afterwards.
     virtual TVerluste CountOverwrittenValues();
     virtual TEnteredValues EnteredValues() { return {}; }
-    // Returns whether this program has exported the list, as is the case for all CSV files.
+    // All CSV files are exports of this program.
     virtual bool IsOwnExport() const { return !IsXMLImport(); }
 
     // --- Hooks of each run, in this order. An exception ends the run and is logged ---
@@ -174,7 +174,7 @@ protected:
     QString txImportResult = "???";     // German label of the main count line
     bool InsertOnly = false;            // existing records stay; ImportUpdates counts those found
     bool AsksBeforeOverwriting = false; // the question shows CountOverwrittenValues()
-    bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
+    bool HasFixedColumns = false;       // rejects a CSV file that was cut off
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
     bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h
     // For lists of any size: reads the XML reader's lines one by one from its file. Zeilen stays

@@ -66,8 +66,7 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Only lists the tag as ignored. The returned element has no functions, so its children are
-// skipped.
+// Only lists the tag: the empty element makes the reader skip its children.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);

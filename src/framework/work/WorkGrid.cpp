@@ -116,8 +116,7 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // --- Order, filter and search ---
 
-// Selects the focused record's value in the open filter list, since the user mostly wants similar
-// records.
+// Selects the focused record's value in the open filter list.
 void TBaseWorkForm::FilterByFocusedRecord() {
     const TZNGridColumn* column = std::exchange(filterColumn_, nullptr);
     if (!column) return;

@@ -8,7 +8,6 @@
 
 namespace {
 
-// Returns an empty rectangle if the cell isn't visible.
 QRect GetFehlerRect(const TZNGridColumn& column) {
     const TZNGridView& view = column.View();
     const QRect cell = view.CellRect(view.FocusedRecord(), column);

@@ -6,8 +6,8 @@
 //     editing     Save, Cancel
 //     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is saved only while PostPressed is set (BaseWork.h). If the user tries to leave a
-// changed record otherwise, he is asked to save it, and further typing is ignored.
+// A record is saved only while PostPressed is set (BaseWork.h). At other times, a user who wants to
+// leave a changed record is asked to save it, and further typing is ignored.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -298,7 +298,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // Lets the user edit the next record at once: after a deletion, he expects the focus there.
+    // Lets the user edit the next record at once.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }
@@ -350,8 +350,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 
 // --- Saving ---
 
-// Called before a table goes to another record or is refreshed, since this would save a changed
-// record.
+// Going to another record or refreshing the table would save a changed record.
 void TBaseWorkForm::AbortIfUnsaved() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }

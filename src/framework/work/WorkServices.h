@@ -31,7 +31,7 @@ public:
     // Reads the settings, and returns a number that changes with the zero time, date, chip options
     // and precision of times.
     virtual int RefreshAndGetTimeBasisVersion() = 0;
-    virtual int GetAktNullzeit(int etappe) const = 0; // hundredths of a second since midnight
+    virtual int GetAktNullzeit(int etappe) const = 0;    // hundredths of a second since midnight
     virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // the precision in which times are taken
 
 protected:

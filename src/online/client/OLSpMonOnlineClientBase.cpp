@@ -88,12 +88,12 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts to receive punches before testing the connection to the server, since a message box
-    // would delay them.
+    // Receives punches before testing the connection to the server, since a message box would delay
+    // them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // Shows no message box: after a crash, the program opens its windows again, and the box would
-    // hold up the next window.
+    // A failed test shows no message box: after a crash, this would hold up the next window that
+    // the program opens again.
     if (hasServer) {
         Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {
@@ -284,8 +284,8 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// Asks whether to delete the logged punches. New punches aren't stored until the user has answered,
-// since the question shows how many are deleted.
+// New punches aren't stored until the user has answered, since the question shows how many are
+// deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
     const bool wasBlocked = std::exchange(DoNotReceive, true);
     const auto resume = qScopeGuard([&] {

@@ -41,11 +41,10 @@ protected:
     // Reports wrong dates. Punches from a station's memory keep their day.
     void CorrectPunchDay(TOnlineStempelRec& punch);
     void LogWrongDateOnce(int codeNr, const QString& date); // once for each control
-    static bool IsRecent(int uhrzeit);                  // within the accuracy of the clocks
+    static bool IsRecent(int uhrzeit);                      // within the accuracy of the clocks
 
     QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // throws
 
-    // Returns OpTyp::Control if no radio control is defined for the code.
     int DefinedOpTypOrControl(int codeNr);
     int DefinedOrDazeOpTyp(int codeNr); // also knows the competition's Daze finish codes
 

@@ -26,9 +26,8 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at this control, or at all stations of this type. If
-// the card wasn't assigned to the runner yet when he punched, the row has the StIdNr 0 and only the
-// card's number.
+// Filters the table by the runner's punches at this control, or at all stations of this type.
+// Punches from before the card was assigned to him have the StIdNr 0 and only the card's number.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{

@@ -19,8 +19,8 @@ public:
 
     void Stop() override;
 
-    // Called for each received punch. The handler must not process events. Time and code of the
-    // punch are valid. Its day is -1 if an invalid day was received.
+    // The handler must not process events. Time and code of the punch are valid. Its day is -1 if
+    // an invalid day was received.
     TEvent<const TOnlineStempelRec&> OnPunch;
     // Returns how many punches the window hasn't stored yet. If thousands of them are from one
     // sender, the listener stops reading from it.

@@ -76,7 +76,6 @@ void TPunchForwarding::QueueNewRowsOfOthers(const std::set<int>& ownIdNrs) {
     }
 }
 
-// Returns 0 if the runner doesn't exist.
 int TPunchForwarding::ChipOf(int startNr, int lNr) {
     OpenOrRefresh(teilnDB_);
     if (!teilnDB_.Locate(Teiln::StartNr, startNr)) return 0;

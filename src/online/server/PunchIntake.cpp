@@ -42,8 +42,8 @@ qint64 TimeDistance(int a, int b) {
 
 } // namespace
 
-// Returns the correction that moves a punch's time to the right day: 0, one day or minus one day.
-// `begin` is the last known start of the punch's leg or an earlier one.
+// Returns what moves a punch's time to the right day: 0, one day or minus one day. `begin` is the
+// last known start of the punch's leg or an earlier one.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;

@@ -76,13 +76,12 @@ public:
     // Only collect data here, since the transaction isn't finished.
     using TOnRunnerLocated = std::function<void(
         const TOnlineStempelRec& punch, const TPunchResult& result, const TQVExportDBs& runner)>;
-    // Stores all punches in one transaction, and returns a result for each. If it throws, none is
-    // stored.
+    // Stores all punches, or none if it throws. Returns a result for each.
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TOnRunnerLocated& atRunner = {});
 
     // Runs `move`, which gives cards to other runners, and then assigns the cards' radio punches to
-    // these runners. Does both in one transaction.
+    // them, in one transaction.
     void RunAndReassignRadioPunches(const std::vector<TListedCard>& cards,
                                     const std::function<void()>& move);
 
