@@ -12,7 +12,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// How long punches are collected for one transaction, since a slow disk needs 60 ms for each.
+// How long punches are collected for one transaction, since each transaction takes 60 ms on a slow
+// disk.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch; short, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing
@@ -245,8 +246,7 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
     isResending_ = !forwarding_.Queue.IsIdle();
 }
 
-// Reports that punches couldn't be forwarded. The queue keeps sending them again, so the log shows
-// each failed punch only once.
+// The queue sends failed punches again and again, so the log shows each failure only once.
 void TQVSpMonOnlineServerForm::HandleForwardingFailure(const std::set<int>& idNrs) {
     isCounted_ = false;
     const bool isKnown = std::ranges::includes(std::exchange(loggedUnforwarded_, idNrs), idNrs);

@@ -1,4 +1,3 @@
-// Functions for the rows of SpPunch, for the server, the reconciliation and the manual entry.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -6,7 +5,7 @@
 #include <optional>
 
 struct TSpPunch {
-    int StIdNr; // of the team
+    int StIdNr;
     int LNr;    // the leg: 2 also for the extra runner 201
     int opTyp;
     int CodeNr;

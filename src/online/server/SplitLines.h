@@ -1,4 +1,4 @@
-// Writes the parts that several logs of radio punches share.
+// Texts and columns that the logs of several windows with radio punches share.
 #pragma once
 
 #include <QString>
@@ -12,7 +12,6 @@ QString RunningTimeText(const TListFormats& formats, int teamStart, bool isResta
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
-// Call this after a punch has replaced an older one. Writes the older time below the new punch, and
-// beeps.
+// Call this after a punch has replaced an older one. Writes the older time below the new punch.
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
                                    const QString& running);

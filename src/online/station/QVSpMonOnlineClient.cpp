@@ -12,8 +12,8 @@ namespace {
 // A device may be listed before it can be opened, so this window tries several times.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-// Milliseconds before this window tries a newly connected device, unless it is the device that the
-// window used last. Another window may be waiting for this device, and can open it first.
+// Milliseconds before this window tries a newly connected device that it hasn't used last. Another
+// window that has used the device can open it first.
 constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
@@ -245,8 +245,8 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     return fehler;
 }
 
-// Reads the punches that the station has recorded since its last punch in the log. Without one,
-// reads nothing, since the memory may contain tests.
+// Reads the punches that the station has recorded since its last punch in the log. If the log has
+// none of this station, reads nothing, since the station's memory may contain test punches.
 void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     const QSet<int> known = StoredTimes(station.CodeNr);
     if (known.isEmpty()) return;
@@ -302,7 +302,6 @@ void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
     ScheduleDeviceSearch(TryInterval);
 }
 
-// If this window's own device was unplugged, searches it again.
 void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();

@@ -1,9 +1,9 @@
 // "Online-Monitor Client": sends the punches of a SportIdent station or radio receiver on a serial
 // port to the server. The window for Daze units derives from it.
 //
-// The station's mode determines the type of a punch. If the mode is unknown or the user has fixed
-// the receive mode, the punch's code determines it. If the plug is pulled, the window waits for the
-// device and restarts it. Message boxes appear only if the user has started the device.
+// The station's mode determines the type of a punch. If the mode is unknown, or the user has chosen
+// to ignore it, the type depends on the punch's code. If the plug is pulled, the window waits for
+// the device and restarts it. Message boxes appear only if the user has started the device.
 #pragma once
 
 #include "finish/timing/window/GeraetGroup.h"
@@ -25,7 +25,7 @@ protected:
     // --- What differs between the chip systems ---
 
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
-    // Sets code, time and type for storing. Returns false if the punch is to be ignored.
+    // Sets the punch's code, time and type. Returns false if the punch is to be ignored.
     virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
     virtual void HandleReceiveOnlyStart();             // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time

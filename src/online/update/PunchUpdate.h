@@ -1,5 +1,5 @@
-// One run of the reconciliation: adds radio punches that are on the read cards but missing in
-// SpPunch. Never changes existing rows. Ignores trials before the start.
+// Adds radio punches that are on the read cards but missing in SpPunch. Never changes existing
+// rows.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
@@ -21,8 +21,8 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: the begin of the period that this update covers, and the last time when a
-    // card was read or edited.
+    // Competition times: the start of the covered period, and the latest time when a card was read
+    // or edited.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
     int AnzStempel = 0; // checked radio controls and stations
@@ -32,8 +32,8 @@ struct TPunchUpdateCounts {
 // The times when each runner's card was read and edited, by the runner's IdNr.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
-// Returns the time from which an update evaluates read cards. This is `from`, or 0 for all cards if
-// `from` is Zeit::Keine or, in a race of one day, before the zero time.
+// Returns the readout time from which an update evaluates cards, usually `from`. Returns 0 (all
+// cards) if `from` is Zeit::Keine, or before the zero time of a race of one day.
 int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
 
 class TPunchUpdate {

@@ -66,8 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// Returns a text that identifies the open competition and the present day. The stored time of day
-// "Chips ab" is valid only for these.
+// The stored "Chips ab" is a time of day, and valid only for this competition and day.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
@@ -149,8 +148,8 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
     int first = FirstEvaluatedLesezeit(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
-    // The stored "Chips ab" is the latest readout time of any PC, so the run begins earlier by the
-    // maximum difference of their clocks.
+    // The stored "Chips ab" is the latest readout time on any PC. A PC whose clock is behind may
+    // since have read cards with earlier times, so the first run also checks these.
     const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;
     if (isRemembered) first = std::max(0, first - ClockDifference);
     counts_ = {first, first};

@@ -109,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The service's clock has passed the newest punch of all units. So the answer contains all
-    // punches of this unit up to that time.
+    // The service answered after the newest known punch of any unit. So the answer contains all
+    // punches of this unit up to the time of that punch.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

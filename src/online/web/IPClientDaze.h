@@ -1,6 +1,6 @@
-// The "Daze Online Service" returns the incidents of a unit as JSON. Each unit is asked separately,
-// but all requests contain the same start time. So an answer may repeat earlier incidents, which
-// are ignored.
+// The "Daze Online Service" returns the incidents (such as punches) of a unit as JSON. Each unit
+// has its own request, but all ask for incidents since TWebCfg::Start. So an answer may repeat
+// earlier incidents, which are ignored.
 //
 // An empty answer means that the unit has nothing new.
 #pragma once
@@ -9,7 +9,7 @@
 
 extern const TWebService DazeService;
 
-// Call it at the end of a cycle. Moves cfg.Start, from which the next cycle requests incidents
-// (such as punches), to the earliest of the units' newest incidents. Stays before incidents that
-// may be missing, after a failed request or because they arrived after their unit's last answer.
+// Call it after the requests for all units. Moves cfg.Start to the earliest of the units' newest
+// incidents, but not past incidents that may be missing: those of a failed request, and those that
+// arrived after their unit's answer.
 void DazeAdvanceStart(TWebCfg& cfg);

@@ -1,4 +1,3 @@
-// The controls and settings of the web client. Its requests are in WebCycle.cpp.
 #include "online/web/QVSpMonOnlineClientIP.h"
 
 #include "base/Abort.h"

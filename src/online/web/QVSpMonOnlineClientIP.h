@@ -1,8 +1,7 @@
 // "Online-Monitor Client Web": requests new radio punches from a web service at an interval.
 //
-// A cycle has one request, or one for each Daze unit. The stored position at the service advances
-// only when the punches of an answer are in the punch log. So after a failure, they are requested
-// again.
+// A cycle sends one request, or one for each Daze unit. Punches count as fetched only when they are
+// in the punch log, so after a failure they are requested again.
 #pragma once
 
 #include "framework/web/ZNHttpNeu.h"
@@ -21,7 +20,7 @@ public:
     TZNProgressbar* Progressbar;
     TServiceGroup *gb_ROC, *gb_SIC, *gb_Daze;
 
-    // How long the client waits for a connection or data. The user can't stop it during a cycle.
+    // How long a request waits for a connection or data. The user can't stop the client meanwhile.
     std::chrono::milliseconds RequestTimeout = std::chrono::seconds(20);
 
 protected:
@@ -40,8 +39,8 @@ private:
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
-    // If `cfg` is from another race or event, resets the position up to which punches were read, so
-    // that no punch of this race is left out.
+    // If `cfg` is from another race or event, resets its start time and last id, so that no punch
+    // of this race is left out.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyStartingPoint(const TWebCfg& cfg);
     void ShowChosenGroup();
@@ -77,7 +76,7 @@ private:
     std::map<int, bool> loggedOtherDays_;                     // by code
     bool hasAnswered_ = false; // a cycle has succeeded since the start
 
-    // State of the current cycle.
+    // The state of the current cycle of requests.
     bool IsWebReading = false;
     std::unique_ptr<TBackgroundRequest> request_;
     int unitIndex_ = 0;

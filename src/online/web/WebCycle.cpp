@@ -1,5 +1,4 @@
-// Runs the cycles of the web client: sends requests, stores the received punches, and stores how
-// far the service's punches have been read.
+// Runs the cycles of the web client: requests punches from the service and stores them.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
@@ -13,8 +12,8 @@
 namespace {
 
 constexpr QColor FailedColor(0xE0, 0x33, 0x33);
-// Limits for the log, since an answer may be any web page.
-constexpr int MostUnreadable = 20; // lines of one answer in the log
+// Limits for unreadable lines in the log, since an answer may be a long web page.
+constexpr int MostUnreadable = 20; // lines of one answer
 constexpr int LongestLine = 120;
 constexpr int HalfDay = 12 * 3600; // s; a clock with the right date is never off by more
 const QString NoPunches = "Keine Stempel eingefuegt";
@@ -100,8 +99,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // The service ROC only sends text if there are punches. So the wait until the warning "no
-        // punches" begins again.
+        // ROC sends text only if there are new punches, so the time until the warning "no punches"
+        // starts again.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitSuffix(), true);
@@ -155,7 +154,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
-// Returns whether the race has continued past midnight. The setting ThisDayOnly doesn't apply then.
+// ThisDayOnly doesn't apply to a race that has continued past midnight.
 bool TQVSpMonOnlineClientIPForm::IsRacePastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsInRacePeriod(now);
 }
@@ -169,8 +168,8 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 }
 
 // Returns the record of a punch from another day, or std::nullopt if the punch doesn't count. In
-// the first answers, such punches are old. A new one in a later answer was just made at a control
-// with a slow clock or a wrong date, and counts.
+// the first cycle, such punches are old and don't count. If one first appears in a later cycle, it
+// was just made at a control with a wrong clock or date, and counts.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
@@ -229,8 +228,8 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// Stores up to which punch the service was read. If the folder can't be reached, only logs the
-// error: after a restart, some punches are then stored twice.
+// Saves which punches have been fetched. If the folder can't be reached, only logs the error: after
+// a restart, some punches are then fetched and stored again.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

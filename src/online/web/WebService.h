@@ -12,11 +12,10 @@
 
 class IniFile;
 
-// A Daze unit whose incidents (its punches) are requested from the service. All times are by the
-// service's clock.
+// A Daze unit whose incidents (its punches) are requested. All times are by the service's clock.
 struct TDazeUnit {
     QString UnitId;
-    QDateTime LastZeit = {};  // of the newest incident, or the common start if that is later
+    QDateTime LastZeit = {};  // of the newest incident, but not before TWebCfg::Start
     QDateTime AskedUpTo = {}; // no incident before this time can be missing
     QSet<std::pair<QDateTime, QString>> AcceptedIncidents =
         {}; // incidents that the service may send again
@@ -24,7 +23,7 @@ struct TDazeUnit {
     bool operator==(const TDazeUnit&) const = default;
 };
 
-// The settings for the requests, and the position up to which punches have been stored.
+// The settings for the requests. Start and LastId also record which punches have been fetched.
 struct TWebCfg {
     QString URL; // the host
     QString Request;
@@ -46,8 +45,8 @@ struct TWebPunch {
 
 struct TWebAnswer {
     std::vector<TWebPunch> Punches;
-    // New punches from outside the requested period, for example from a test or a wrong date. Every
-    // answer contains them again.
+    // Punches from outside the requested period, for example from a test or with a wrong date. The
+    // service sends them again in every answer.
     std::vector<TWebPunch> OtherDays;
     QStringList Unreadable; // skipped parts, as shown in the log
 };
@@ -63,8 +62,8 @@ struct TWebService {
 
     // `unit` is the index of the Daze unit, or 0 for other services.
     THttpCall (*GetPunches)(const TWebCfg& cfg, int unit);
-    // Returns the new punches, and advances the position in cfg. Throws if the text is no valid
-    // answer.
+    // Returns the new punches, and records in `cfg` that they have been fetched. Throws if the text
+    // is no valid answer.
     TWebAnswer (*ReadPunches)(const QString& text, TWebCfg& cfg, int unit);
 
     bool HasUnits() const { return !IdKey; }

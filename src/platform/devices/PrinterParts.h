@@ -13,7 +13,7 @@ void SelectPaperSource(QPrinter& printer, int number);
 // Returns the selected source, to set it for another job.
 QVariant PaperSourceState(const QPrinter& printer);
 void SetPaperSourceState(QPrinter& printer, const QVariant& source);
-bool WasJobRefused(); // the last job of this thread, even if Qt has accepted it
+bool WasJobRefused(); // this thread's last job; Qt doesn't report the refusal
 
 // While the object exists, this thread doesn't wait for the print service.
 class TWithoutPrintService {

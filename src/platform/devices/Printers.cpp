@@ -97,7 +97,7 @@ struct TOpenPrinter {
     QPrinter::ColorMode UsualColor = QPrinter::Color;
 };
 
-// Used printers stay open: windows with different printers take turns, and opening one blocks while
+// Printers stay open after use: each window may use another one, and opening a printer blocks while
 // the print service doesn't answer.
 std::map<QString, TOpenPrinter> openPrinters;
 TOpenPrinter* used = nullptr; // one of openPrinters
@@ -171,7 +171,7 @@ bool OpenPrinter(const QString& name) {
     newPrinter.UsualPaper = newPrinter.Printer->pageLayout().pageSize();
     newPrinter.UsualDuplex = newPrinter.Printer->duplex();
     newPrinter.UsualColor = newPrinter.Printer->colorMode();
-    // Closes the printers before the application object is deleted, which they must not outlive.
+    // The printers must not outlive the application object.
     if (openPrinters.empty()) qAddPostRoutine(ClosePrinters);
     openPrinters[name] = std::move(newPrinter);
     return true;

@@ -27,8 +27,8 @@ QStringList ReadPrinterNames();
 bool DoesPrintServiceAnswer();
 
 // Selects the current printer, or the system's default printer if the name is empty or not
-// installed. The options have the numbers of Windows on every system. For a negative number or an
-// option that it doesn't offer, the printer chooses.
+// installed. The options are Windows numbers on every system. If a number is negative or the
+// printer doesn't offer the option, the printer chooses.
 void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1,
                        int duplex = -1, int color = -1);
 
@@ -82,9 +82,9 @@ public:
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// Like RunPrintJob, but returns a function that prints the job with the present options. Not for
-// PdfPrinterName. Any thread can run the function, since a print service that doesn't answer blocks
-// its callers. It throws EPrinterError.
+// Like RunPrintJob, but returns a function that prints the job with the present options. Call this
+// function on another thread, since a print service that doesn't answer blocks it. It throws
+// EPrinterError. Not for PdfPrinterName.
 std::function<void()> CreatePrintJob(const QString& title, int pageCount,
                                      const std::function<void(QPainter& painter, int page)>& paint);
 

@@ -45,7 +45,7 @@ bool IsComPortName(const QString& name) {
 TComPort::TComPort() = default;
 TComPort::~TComPort() = default;
 
-// Opens only listed devices, since the name may come from a settings file.
+// Opens only listed devices, since a name from a settings file could be that of any file.
 bool TComPort::Open(const QString& name) {
     Close();
     const QList<TSerialDevice> devices = SerialDevices();

@@ -8,8 +8,8 @@
 
 class TFileReplacement {
 public:
-    // With ownerOnly, only the owner can read the new file. `failure` is the text for errors. With
-    // isFound, fileName must be spelled as on the disk, and PathAsOnDisk isn't called.
+    // With ownerOnly, only the owner can read the new file. Error messages begin with `failure`.
+    // Set isFound if fileName is already spelled as on the disk, which saves looking it up.
     explicit TFileReplacement(const QString& fileName, bool ownerOnly = false,
                               const char* failure = "Datei konnte nicht gespeichert werden",
                               bool isFound = false);

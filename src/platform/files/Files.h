@@ -7,7 +7,6 @@
 #include <QByteArray>
 #include <QString>
 
-// Thrown if work on a file fails.
 class EFileError : public EError {
 public:
     using EError::EError;
@@ -19,9 +18,8 @@ public:
     QString Reason; // the system's reason; may be empty
 };
 
-// Replaces each "\" by "/".
 QString ToForwardSlashes(const QString& path);
-// Returns the path with one "/" at its end. An empty path stays empty.
+// Adds one "/" at the end, or keeps the present one. An empty path stays empty.
 QString WithSlash(const QString& path);
 // Returns the path with the system's slashes, for users.
 QString ToSystemPath(const QString& path);

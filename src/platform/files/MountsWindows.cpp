@@ -2,8 +2,8 @@
 
 QString MountListFile;
 
-// On Windows, reports no risk: shell/NetworkFileSettings.h checks how this PC treats all shared
-// folders.
+// Reports no risk for any folder: on Windows, the risk depends on the PC's settings, which
+// shell/NetworkFileSettings.h checks.
 TMount MountOf(const QString&) {
     return {};
 }

@@ -71,8 +71,8 @@ void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QS
     target.Commit(false); // the caller flushes files that it keeps
 }
 
-// Finds paths in any letter case. Searching the disk for each of thousands of files would take a
-// minute.
+// Finds paths in any letter case. Lists the folder only once, since searching the disk for each of
+// thousands of files would take a minute.
 class TPaths {
 public:
     explicit TPaths(const QString& folder) {

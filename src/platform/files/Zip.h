@@ -27,7 +27,7 @@ public:
     // `name` may include a folder of the archive: "Logs/ChipLog.dat".
     void AddContent(const QString& name, const QByteArray& content);
     void AddFolderEntry(const QString& name);
-    // Adds all files of a folder, but not its sub-folders.
+    // Leaves out sub-folders.
     void AddFilesOfFolder(const QString& folder, const QString& inFolder = {},
                           const QStringList& without = {});
     void Save(const QString& fileName);
@@ -42,7 +42,7 @@ private:
 
 bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
-// Returns the time of the newest file in the archive; copying the archive doesn't change it.
+// Returns the time of the newest file in the archive, which copying the archive doesn't change.
 // Invalid if the archive can't be read.
 QDateTime NewestZipEntryTime(const QString& fileName);
 

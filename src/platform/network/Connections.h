@@ -6,5 +6,6 @@
 #include <chrono>
 
 // Makes the socket fail if the other end doesn't answer within `timeout`, even if nothing is sent.
-// By default, this takes between 20 seconds and two hours. Not all systems support it.
+// Otherwise, the system notices this only after 20 seconds to two hours. Not all systems support
+// it.
 void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout = std::chrono::seconds(25));

@@ -22,8 +22,8 @@ QByteArray ServerUrl(const QString& server) {
     return url.toEncoded();
 }
 
-// Adds a slash at the end. Encodes a slash at the beginning, or the path wouldn't start at the
-// root.
+// Adds a slash at the end. Encodes a slash at the beginning, since a plain one means the login
+// folder, not the root.
 QByteArray EncodeFolder(const QString& folder) {
     QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
     if (path.startsWith('/')) path.replace(0, 1, "%2F");

@@ -21,7 +21,7 @@ struct TMailMessage {
     QString AttachmentName; // without the path
     QByteArray Attachment;
 
-    // Returns the message as it is sent. Line breaks in names and subject become blanks. Both
-    // mailboxes must be valid.
+    // Returns the message as it is sent. Line breaks in names and subject become blanks. `From` and
+    // `To` must be valid.
     QByteArray Encoded() const;
 };

@@ -128,8 +128,9 @@ int TTransfer::PerformAndGetCurlCode() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet, so the request is repeated with the other certificate authorities.
-    // Later requests begin with these.
+    // The server's certificate was refused before anything was sent. Repeats the request with the
+    // other certificate authorities (the system's or the file's), which later requests then use
+    // first.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

@@ -36,7 +36,7 @@ public:
     std::function<void(qint64 done, qint64 total)> OnProgress;
 
     // Prepares a new request that can use only these protocols, such as "ftp" or "http,https". Set
-    // its options before Perform, which returns libcurl's result.
+    // its options before PerformAndGetCurlCode().
     void PrepareRequest(const QByteArray& url, const char* protocols);
     template <class Option, class Value>
     void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols
@@ -45,8 +45,8 @@ public:
     int PerformAndGetCurlCode();
 
     QByteArray Received; // the data of the last request
-    // If set, gets each piece of the data on the worker's thread, and Received stays empty. If
-    // OnData throws, Perform ends the request and rethrows the exception.
+    // If set, gets each piece of the data on the worker's thread, and Received stays empty. An
+    // exception from OnData ends the request and is rethrown.
     std::function<void(QByteArrayView data)> OnData;
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log

@@ -1,5 +1,5 @@
-// A library that stays loaded until the program ends, since its windows and timers may outlast its
-// functions.
+// A library that stays loaded until the program ends, since its windows and timers may still need
+// its code after a call has returned.
 #pragma once
 
 #include <QString>

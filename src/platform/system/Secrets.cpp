@@ -35,8 +35,8 @@ QString KeyFile() {
     return RoamingAppDataFolder() + "Tessarivandel_V12/User.key";
 }
 
-// Returns an empty key if there is none. Throws EFileError if reading fails, so that the file isn't
-// replaced.
+// Returns an empty key if there is none. If reading fails, throws EFileError, so that the caller
+// doesn't replace the key by a new one.
 QByteArray ReadUserKey() {
     if (!QFileInfo::exists(KeyFile())) return {};
     const QByteArray key = ReadWholeFile(KeyFile());

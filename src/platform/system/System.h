@@ -1,4 +1,3 @@
-// Functions of the operating system.
 #pragma once
 
 #include <QString>
@@ -40,5 +39,4 @@ int BeepCount(); // number of SystemBeep calls, for tests
 // Opens a program, document or address as the desktop does. Returns false if nothing can open it.
 bool OpenWithDesktop(const QString& fileOrAddress);
 
-// Ends the process at once, without running destructors or exit handlers.
 [[noreturn]] void ExitWithoutCleanup(int exitCode);

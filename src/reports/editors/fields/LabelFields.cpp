@@ -367,8 +367,9 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// Gives the selected fields the width of the master field. If the master field reaches to the
-// label's right edge (GanzeBreite), pictures get its actual width in millimetres.
+// Gives the selected fields the width of the master field. If this is GanzeBreite (up to the
+// label's right edge), pictures get the width in millimetres, since only texts can have
+// GanzeBreite.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

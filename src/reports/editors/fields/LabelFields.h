@@ -1,8 +1,8 @@
 // The texts, lines and pictures of a label or page while they are edited, in whole millimetres,
 // with the selection and all commands. Needs no window.
 //
-// Layouts store the lower edge of a field, which changes of font or picture don't move. A selection
-// has a master field, to which the other fields are aligned.
+// Layouts store the lower edge of a field, so that it stays in place when the font or picture
+// changes. A selection has a master field, to which the other fields are aligned.
 #pragma once
 
 #include "reports/model/GrafikFeld.h"
@@ -46,7 +46,8 @@ struct TFieldDrag {
     QPoint Offset; // pixels
 };
 
-// Returns the font enlarged to EnlargedPixPerMM, so that rounding doesn't change its proportions.
+// Returns the font at ten times its size, so that rounding to whole pixels hardly changes the
+// proportions of texts.
 QFont GetEnlargedFont(const TZNFont& font);
 constexpr double EnlargedPixPerMM = 10 * 72 / 25.4;
 
@@ -85,11 +86,11 @@ public:
     // Selects a field like a click, or with `toggle` like a click with Ctrl or Shift.
     void SelectField(TZNLabelField& field, bool toggle = false);
     void SelectFieldsWithin(const QRect& band);
-    // Call it before the menu of `active` opens. If a picture is involved, deselects other fields.
+    // Call it before the menu of `active` opens. Deselects other pictures, or all other fields if
+    // `active` is a picture.
     void CheckSelectedFieldsMenu(TZNLabelField& active);
 
-    // --- New fields. They are inserted at the next whole millimetre from this pixel, and selected
-    // ---
+    // --- New fields, selected and placed at the next whole millimetre ---
 
     void InsertNewField(QPoint place);
     void InsertNewGrafikField(QPoint place, bool isDazeLabel);

@@ -20,7 +20,6 @@ public:
     TZNReportLineColumnGrid* ReportLine; // gets the focus of the whole editor
     TZNLabel* ColHintPanel;
 
-    // Positions for the window's menus.
     QPoint GetColumnsMenuCoord() const;
     QPoint GetLayoutMenuCoord() const; // at the last clicked column
 
