@@ -12,8 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// How long punches are collected for one transaction, since each transaction takes 60 ms on a slow
-// disk.
+// How long punches are collected for one transaction, which takes 60 ms on a slow disk.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch; short, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing

@@ -33,7 +33,7 @@ protected:
 private:
     struct TWaiting {
         TOnlineStempelRec Punch;
-        bool IsErrorLogged = false; // the log already shows that the punch can't be stored
+        bool IsErrorLogged = false;
     };
 
     // --- Receiving and storing: QVSpMonOnlineServer.cpp ---

@@ -12,6 +12,6 @@ QString RunningTimeText(const TListFormats& formats, int teamStart, bool isResta
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
-// Call this after a punch has replaced an older one. Writes the older time below the new punch.
+// Writes the replaced, older time below the line of the new punch.
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
                                    const QString& running);

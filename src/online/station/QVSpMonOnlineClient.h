@@ -74,7 +74,7 @@ private:
     bool isAskingStation_ = false; // punches stay in the driver until their type is known
     bool hasReceived_ = false;     // since the device was started
 
-    QString lastDevice_;         // the last open device
+    QString lastDevice_;
     QStringList arrivedDevices_; // devices connected while the port was closed
     bool hasAnswered_ = false;   // the station has answered since the user started the device
     int triesLeft_ = 0;

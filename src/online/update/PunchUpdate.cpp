@@ -144,8 +144,8 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns false if the stored time is from before the runner's start, when somebody tested the
-// control, but the punch at wkZeit is from the run.
+// Returns false if the stored time is from a test before the runner's start, and wkZeit from the
+// run.
 static bool MayBeOfSameRun(int storedZeit, int wkZeit, int start) {
     return start >= Zeit::Keine || storedZeit > start || wkZeit <= start;
 }

@@ -8,8 +8,8 @@
 // Cards that the previous run hasn't seen are checked regardless of their time, since the clocks of
 // the PCs differ, and cards are read on several days.
 //
-// Between two steps nothing is locked, and all counted punches are stored. Errors are thrown, and
-// end the run.
+// Between two steps nothing is locked, and all counted punches are stored. An exception ends the
+// run.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -29,7 +29,7 @@ struct TPunchUpdateCounts {
     int AnzStempelUpdates = 0;
 };
 
-// The times when each runner's card was read and edited, by the runner's IdNr.
+// When each runner's card was read and edited, by the runner's IdNr.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
 // Returns the readout time from which an update evaluates cards, usually `from`. Returns 0 (all

@@ -76,7 +76,7 @@ private:
     std::map<int, bool> loggedOtherDays_;                     // by code
     bool hasAnswered_ = false; // a cycle has succeeded since the start
 
-    // The state of the current cycle of requests.
+    // State of the current cycle of requests.
     bool IsWebReading = false;
     std::unique_ptr<TBackgroundRequest> request_;
     int unitIndex_ = 0;

@@ -1,4 +1,4 @@
-// Runs the cycles of the web client: requests punches from the service and stores them.
+// Requests punches from the web service at an interval, and stores them.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
@@ -99,8 +99,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // ROC sends text only if there are new punches, so the time until the warning "no punches"
-        // starts again.
+        // ROC sends text only for new punches, which restart the time until the warning "no
+        // punches".
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitSuffix(), true);
@@ -191,7 +191,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     return record;
 }
 
-// Logs each line once, since the service may repeat it in every cycle.
+// The service may repeat the same lines in every cycle.
 void TQVSpMonOnlineClientIPForm::LogUnreadableOnce(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
@@ -228,8 +228,8 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// Saves which punches have been fetched. If the folder can't be reached, only logs the error: after
-// a restart, some punches are then fetched and stored again.
+// If the folder can't be reached, only logs the error. After a restart, some punches are then
+// fetched and stored again.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

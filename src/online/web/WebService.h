@@ -1,5 +1,4 @@
-// The common interface of the web services for radio punches: their settings in SpClientIP.ini,
-// dates and times, and the answers.
+// The common interface of the web services for radio punches. The settings are in SpClientIP.ini.
 //
 // Dates and times are those of the controls' clocks, marked as UTC so that time zones and summer
 // time never change them.
@@ -62,8 +61,8 @@ struct TWebService {
 
     // `unit` is the index of the Daze unit, or 0 for other services.
     THttpCall (*GetPunches)(const TWebCfg& cfg, int unit);
-    // Returns the new punches, and records in `cfg` that they have been fetched. Throws if the text
-    // is no valid answer.
+    // Returns the new punches, and marks them as fetched in `cfg`. Throws if the text is no valid
+    // answer.
     TWebAnswer (*ReadPunches)(const QString& text, TWebCfg& cfg, int unit);
 
     bool HasUnits() const { return !IdKey; }

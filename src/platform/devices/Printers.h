@@ -39,7 +39,7 @@ QString CurrentPrinterName();
 struct TPrinterPage {
     double HorzFaktor, VertFaktor; // pixels per millimetre
     QSize Paper;
-    QRect Printable; // the printable part of the paper
+    QRect Printable;
 };
 TPrinterPage GetPrinterPage();
 
@@ -93,7 +93,6 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount,
 using TPrintService = std::function<void(const QByteArray& pdf)>;
 void AddPrinter(const QString& name, TPrintService service);
 
-// Replaces the file dialog of PreparePrintJob. The function returns the file's name or an empty
-// text.
+// Replaces the file dialog of PreparePrintJob. `chooser` returns the file's name or an empty text.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;
 void SetPdfFileChooser(TPdfFileChooser chooser);

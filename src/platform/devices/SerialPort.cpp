@@ -82,8 +82,7 @@ QByteArray TComPort::Read() {
 
 void TSerialLine::CallHandlerLater(const std::function<void()> TSerialLine::*handler) {
     const auto call = [this, handler] {
-        // Calls a copy of the handler, since the handler may close the line and so delete the
-        // original.
+        // Calls a copy, since the handler may close the line and so delete the original.
         if (const auto copy = this->*handler) copy();
     };
     QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);

@@ -19,7 +19,7 @@ public:
 };
 
 QString ToForwardSlashes(const QString& path);
-// Adds one "/" at the end, or keeps the present one. An empty path stays empty.
+// Returns the path with one "/" at its end. An empty path stays empty.
 QString WithSlash(const QString& path);
 // Returns the path with the system's slashes, for users.
 QString ToSystemPath(const QString& path);

@@ -2,8 +2,7 @@
 
 QString MountListFile;
 
-// Reports no risk for any folder: on Windows, the risk depends on the PC's settings, which
-// shell/NetworkFileSettings.h checks.
+// On Windows, the risk depends on the PC's settings, which shell/NetworkFileSettings.h checks.
 TMount MountOf(const QString&) {
     return {};
 }

@@ -21,7 +21,6 @@ struct TMailMessage {
     QString AttachmentName; // without the path
     QByteArray Attachment;
 
-    // Returns the message as it is sent. Line breaks in names and subject become blanks. `From` and
-    // `To` must be valid.
+    // `From` and `To` must be valid. Line breaks in names and subject become blanks.
     QByteArray Encoded() const;
 };

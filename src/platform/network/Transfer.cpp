@@ -129,8 +129,8 @@ int TTransfer::PerformAndGetCurlCode() {
         return result;
     }
     // The server's certificate was refused before anything was sent. Repeats the request with the
-    // other certificate authorities (the system's or the file's), which later requests then use
-    // first.
+    // other certificate authorities (the system's or the file's), and keeps these for later
+    // requests.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

@@ -28,13 +28,12 @@ struct UserLocale {
 const UserLocale& GetUserLocale();
 void SetUserLocaleForTests(const UserLocale& locale);
 
-// Returns whether another process runs this program from the same path. The first process holds a
-// lock until it ends or crashes.
+// Returns whether another process runs this program from the same path.
 bool IsAlreadyRunning();
 
 enum class Beep { Default, Error, Warning, Information, Question };
 void SystemBeep(Beep kind = Beep::Default);
-int BeepCount(); // number of SystemBeep calls, for tests
+int BeepCount(); // for tests
 
 // Opens a program, document or address as the desktop does. Returns false if nothing can open it.
 bool OpenWithDesktop(const QString& fileOrAddress);

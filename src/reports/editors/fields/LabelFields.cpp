@@ -367,9 +367,8 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// Gives the selected fields the width of the master field. If this is GanzeBreite (up to the
-// label's right edge), pictures get the width in millimetres, since only texts can have
-// GanzeBreite.
+// Gives the selected fields the width of the master field. Only texts can have the width
+// GanzeBreite (up to the label's right edge), so pictures get the width in millimetres.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

@@ -46,8 +46,7 @@ struct TFieldDrag {
     QPoint Offset; // pixels
 };
 
-// Returns the font at ten times its size, so that rounding to whole pixels hardly changes the
-// proportions of texts.
+// Returns the font at ten times its size, so that rounding to whole pixels hardly distorts texts.
 QFont GetEnlargedFont(const TZNFont& font);
 constexpr double EnlargedPixPerMM = 10 * 72 / 25.4;
 
