@@ -11,7 +11,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::size_t BatchSize = 25;   // punches in a transaction
+constexpr std::size_t BatchSize = 25; // punches in a transaction
 // How long punches are collected for one transaction, which takes 60 ms on a slow disk.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch; short, since several may be locked
@@ -227,7 +227,7 @@ void TQVSpMonOnlineServerForm::LogSilentPeer(const QString& text) {
 // --- The second receiver ---
 
 void TQVSpMonOnlineServerForm::CountSpPunches() {
-    isCounted_ = true; // even if counting fails, so that the next punch doesn't repeat it
+    isCounted_ = true; // if counting fails, the next punch repeats it
     (void)RunUnattended(LockWait, [this] {
         const auto [punches, notTransferred] = forwarding_.Count(HasReceiver());
         ShowCounts(punches, notTransferred);

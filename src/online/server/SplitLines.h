@@ -1,4 +1,4 @@
-// Texts and columns that the logs of several windows with radio punches share.
+// Texts and columns that several logs of radio punches share.
 #pragma once
 
 #include <QString>

@@ -12,8 +12,8 @@ namespace {
 // A device may be listed before it can be opened, so this window tries several times.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-// Milliseconds before this window tries a newly connected device that it hasn't used last. Another
-// window that has used the device can open it first.
+// Milliseconds before this window tries a new device that it hasn't used last. Another window may
+// have used the device, and can open it first.
 constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
@@ -287,8 +287,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// Restarts a station, so that it sends the lost punches again. Doesn't restart a working receiver,
-// which would lose further punches meanwhile.
+// A restarted station sends the lost punches again. A working receiver isn't restarted, since it
+// would lose further punches.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);

@@ -3,7 +3,7 @@
 //
 // The station's mode determines the type of a punch. If the mode is unknown, or the user has chosen
 // to ignore it, the type depends on the punch's code. If the plug is pulled, the window waits for
-// the device and restarts it. Message boxes appear only if the user has started the device.
+// the device and restarts it.
 #pragma once
 
 #include "finish/timing/window/GeraetGroup.h"

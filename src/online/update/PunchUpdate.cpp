@@ -144,8 +144,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns false if the stored time is from a test before the runner's start, and wkZeit from the
-// run.
+// Returns false if the stored time is from a test before the start, and wkZeit from the run.
 static bool MayBeOfSameRun(int storedZeit, int wkZeit, int start) {
     return start >= Zeit::Keine || storedZeit > start || wkZeit <= start;
 }

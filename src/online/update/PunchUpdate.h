@@ -21,8 +21,8 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: the start of the covered period, and the latest time when a card was read
-    // or edited.
+    // Competition times: the start of the covered period, and when the last card was read or
+    // edited.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
     int AnzStempel = 0; // checked radio controls and stations

@@ -1,4 +1,3 @@
-// Requests punches from the web service at an interval, and stores them.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
@@ -50,7 +49,7 @@ QString RequestFailureText(const TWebService& service, int resultCode, const QSt
              resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
 }
 
-// Waits for a new time stamp, since two windows may send requests in the same millisecond.
+// Two windows may send requests in the same millisecond.
 QString NewAnswerFileName(const TWebService& service) {
     static QString last;
     QString stamp = GetDateTimeStamp();
@@ -68,8 +67,8 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // If the client is still running from another race, such as a rehearsal, requests punches from
-    // the start of this race.
+    // If the client is still running since a rehearsal, requests punches from the start of the
+    // race.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyStartingPoint(cfg_);
     SendNextRequest();
 }
@@ -167,9 +166,9 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// Returns the record of a punch from another day, or std::nullopt if the punch doesn't count. In
-// the first cycle, such punches are old and don't count. If one first appears in a later cycle, it
-// was just made at a control with a wrong clock or date, and counts.
+// Returns std::nullopt if a punch from another day doesn't count. In the first cycle, such punches
+// are old. One that first appears in a later cycle was just made at a control with a wrong clock or
+// date, and counts.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};

@@ -11,7 +11,7 @@
 
 class IniFile;
 
-// A Daze unit whose incidents (its punches) are requested. All times are by the service's clock.
+// A Daze unit. Its incidents are its punches. All times are by the service's clock.
 struct TDazeUnit {
     QString UnitId;
     QDateTime LastZeit = {};  // of the newest incident, but not before TWebCfg::Start
@@ -77,14 +77,14 @@ struct TWebService {
 
 QDateTime ZonelessDateTime(QDate date, QTime time); // invalid unless both are valid
 
-// Formats: "2024-05-18" and "9:05:00". Texts that can't be read give an invalid value.
+// Formats: "2024-05-18" and "9:05:00". Invalid texts give an invalid value.
 QString FormatWebDate(QDate date);
 QString FormatWebTime(QTime time);
 QDate ParseWebDate(const QString& text);
 QTime ParseWebTime(const QString& text);
 
-// Returns the lines that aren't empty. Throws if the text isn't a list, but for example the login
-// page of a network.
+// Leaves out empty lines. Throws if the text isn't a list, but for example the login page of a
+// network.
 QStringList SplitAnswerLines(const QString& text, QChar expectedDelimiter);
 QStringList SplitAnswerFields(const QString& line, QChar delimiter); // trimmed
 // Returns std::nullopt if a number or the time is invalid.

@@ -1,7 +1,6 @@
 // The system's printers. Output goes to the current one.
 //
-// There is always a printer that creates a PDF file. So every list and label has a page size for
-// its layout.
+// There is always one that creates PDF files, so that every list and label has a page size.
 #pragma once
 
 #include "base/Errors.h"
@@ -83,8 +82,8 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
 // Like RunPrintJob, but returns a function that prints the job with the present options. Call this
-// function on another thread, since a print service that doesn't answer blocks it. It throws
-// EPrinterError. Not for PdfPrinterName.
+// function on another thread, since a print service that doesn't answer blocks it. Not for
+// PdfPrinterName.
 std::function<void()> CreatePrintJob(const QString& title, int pageCount,
                                      const std::function<void(QPainter& painter, int page)>& paint);
 

@@ -106,9 +106,9 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Returns whether the list of ports must be read again. Returns true several times after each
-// change of the devices, since a new port may not be listed at once. Reading the list each time
-// would be slow, and on Linux it opens the built-in ports.
+// Returns whether the list of ports must be read again: several times after each change of the
+// devices, since a new port may be listed late. Reading the list each time would be slow, and on
+// Linux it opens the built-in ports.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
     const QDateTime changed = SystemDevicesChangeTime();

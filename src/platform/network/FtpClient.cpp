@@ -8,7 +8,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds ReadTimeout{6000};
-constexpr int FirstRefusal = 400; // the server's replies from this code on are errors
+constexpr int FirstRefusal = 400; // replies from this code on are errors
 
 // Returns the URL without a slash at its end. Empty if the server's name is invalid.
 QByteArray ServerUrl(const QString& server) {

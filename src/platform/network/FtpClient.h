@@ -21,8 +21,8 @@ enum TFtpResult {
     ftpRefused = 2,
     ftpNoFolder = 3,
     ftpUnreachable = 4,
-    ftpNotCreated = 5, // the folder couldn't be created
-    ftpUntrusted = 6,  // the server's certificate isn't trusted
+    ftpNotCreated = 5, // the folder
+    ftpUntrusted = 6,  // the server's certificate
     ftpNoTLS = 7,
 };
 

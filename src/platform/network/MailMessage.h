@@ -1,4 +1,3 @@
-// An e-mail with one attachment.
 #pragma once
 
 #include <QByteArray>

@@ -90,8 +90,8 @@ void TTransfer::SetTLSOptions() {
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ReadOptionalFile(options_.CertificateFile);
-        // libcurl trusts either the certificate authorities in CertificateFile or the system's. If
-        // the system's are in a file, adds them, so that both are trusted.
+        // libcurl trusts either CertificateFile or the system's certificate authorities. If the
+        // system's are in a file, adds them, so that both are trusted.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {

@@ -35,8 +35,7 @@ public:
     // throw. `total` is 0 if it is unknown.
     std::function<void(qint64 done, qint64 total)> OnProgress;
 
-    // Prepares a new request that can use only these protocols, such as "ftp" or "http,https". Set
-    // its options before PerformAndGetCurlCode().
+    // Prepares a new request that can use only these protocols, such as "ftp" or "http,https".
     void PrepareRequest(const QByteArray& url, const char* protocols);
     template <class Option, class Value>
     void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols

@@ -7,8 +7,7 @@
 class TLoadedLibrary {
 public:
     TLoadedLibrary() = default; // empty
-    // Loads a library from its full path. Its symbols stay private. If this fails, logs the reason
-    // and stays empty.
+    // Loads a library from its full path. If this fails, logs the reason and stays empty.
     explicit TLoadedLibrary(const QString& fileName);
 
     explicit operator bool() const { return !fileName_.isEmpty(); }

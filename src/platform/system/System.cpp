@@ -25,7 +25,6 @@ QLocale SystemLocale() {
     return locale.language() == QLocale::C ? QLocale(QLocale::German, QLocale::Germany) : locale;
 }
 
-// Formats a sample to find the position of the currency sign and the number of decimals.
 void ReadCurrencyFormat(const QLocale& locale, UserLocale& result) {
     result.CurrencyString = locale.currencySymbol();
     const QString sample = locale.toCurrencyString(1.0);

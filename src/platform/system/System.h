@@ -6,7 +6,7 @@
 QString ProgramFolder(); // of the executable and its resources
 // For settings that follow the user to other PCs. Created if missing.
 QString RoamingAppDataFolder();
-QString DataRootFolder();       // root of the default settings and data folders
+QString DataRootFolder();        // root of the default settings and data folders
 QString CommonStartMenuFolder(); // start menu of all users; empty if there is none
 
 // Returns whether the path is on another computer, or its root doesn't exist.

@@ -13,8 +13,8 @@ namespace {
 
 // Millimetres.
 constexpr int NewWidth = 40;
-constexpr int MissingSize = 40;  // size of a picture that can't be shown
-constexpr int UnknownWidth = 50; // width of a stored picture without a width
+constexpr int MissingSize = 40;  // of a picture that can't be shown
+constexpr int UnknownWidth = 50; // of a stored picture without a width
 constexpr int LeastWidth = 2;
 
 // Pixels.
@@ -30,7 +30,7 @@ double HeightPerWidth(const TZNLabelGrafik& grafik) {
     return grafik.Image.isNull() ? 1 : double(grafik.Size.height()) / grafik.Size.width();
 }
 
-// Pictures keep their proportions, so their height changes too.
+// Pictures keep their proportions.
 void ResizeToWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
@@ -166,7 +166,7 @@ int TLabelFields::RightEdgeOf(const TZNLabelField& field) const {
     return field.IsFullWidth() ? MMSize.width() : field.MMXPos + field.MMWidth;
 }
 
-// Returns the field's frame. Its left, right and lower edges lie on ticks of the rulers.
+// The frame's left, right and lower edges lie on ticks of the rulers.
 QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) const {
     const int minWidth = MMToPix(LeastWidth) + 1;
     const int width = MMToPix(std::max(LeastWidth, RightEdgeOf(field) - field.MMXPos)) + 1;
@@ -340,7 +340,7 @@ void TLabelFields::SetOrReloadSelectedImages(const QString& dateiname) {
     }
 }
 
-// Also shrinks a picture that is larger than the label, since the mouse couldn't reach its edges.
+// Shrinks a picture that is larger than the label, since the mouse couldn't reach its edges.
 void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
     const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));

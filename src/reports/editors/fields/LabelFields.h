@@ -16,7 +16,7 @@ struct TZNLabelGrafik {
     QString Dateiname;
     bool IsDazeLabel = false;
     QImage Image; // reduced to the resolution of screens; null if the file can't be read
-    QSize Size;   // size of the file's picture in pixels
+    QSize Size;   // of the file, in pixels
     // The width to store in the layout while a missing picture is shown in a default size.
     std::optional<int> StoredWidth;
 };
@@ -114,7 +114,7 @@ public:
 
     // --- Fields outside the label ---
 
-    bool HasOutsideFields() const; // whether any field extends beyond the right or lower edge
+    bool HasOutsideFields() const; // beyond the right or lower edge
     int RecallFields();            // moves fields outside the label back; returns their number
 
 private:
