@@ -10,8 +10,7 @@ namespace {
 
 void WriteCSV(TBaseReportForm& report, TWartebox& box, TTextWriter& file) {
     file.WriteLine(report.GetCSVHeader());
-    // Loops over a copy of the lines, since a log window may append lines while the box processes
-    // events.
+    // Copies the lines: a log window may append some while the progress box processes events.
     for (const TReportZeile& zeile : std::vector(report.ReportWriter.ZeilenListe)) {
         if (zeile.zTyp != report.rpt_ztExport || zeile.IdNr < 0) continue;
         box.StepStatus(true);

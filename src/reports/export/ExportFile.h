@@ -9,6 +9,6 @@ inline bool IsXML(TExportTyp typ) {
     return typ == TExportTyp::XML || typ == TExportTyp::XML3;
 }
 
-// Exports the report, and stores the file's name in LastExportDateiName. An existing file is
-// replaced only when the new one is complete. Throws if the export fails.
+// Exports the report and stores the file's name in LastExportDateiName. Replaces an existing file
+// only when the new one is complete. Throws on failure.
 void WriteReportExport(TBaseReportForm& report);

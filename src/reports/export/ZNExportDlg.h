@@ -1,5 +1,5 @@
-// The dialog for exporting a report: format (CSV or IOF XML), file, upload, and a library that gets
-// the file.
+// The dialog for exporting a report: format (CSV or IOF XML), file, upload, and a DLL that
+// processes the file.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -12,8 +12,8 @@ class TZNReportWriter;
 
 class TZNExportForm : public TBaseDlgForm {
 public:
-    // OK changes the settings of the report and of the program. Cancel only switches the upload
-    // off.
+    // OK stores the settings in the report and the program. Cancel only turns off the option to
+    // upload the file.
     TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter);
 
     TZNDateiEdit* fld_Dateiname;

@@ -46,7 +46,7 @@ void WriteAndOutputEachLabel(TBaseReportForm& report, ILabelPrint& labels,
         if (zeilen[i].zTyp == ztHeader) headerIndex = i;
         if (zeilen[i].zTyp != report.rpt_ztLabel || zeilen[i].IdNr < 0) continue;
         kombi.ClearReport();
-        // Begins a group for each label, since in e-mails each label has a file of its own.
+        // Begins a group for each label, because e-mails get one file for each group.
         labels.WriteNewHeader(headerIndex);
         labels.WriteNewLabel();
         report.WriteKombiLabel(zeilen[i].IdNr, kombi);

@@ -1,5 +1,5 @@
-// Outputs labels, each with a small report, which the window writes into its KombiReport. The
-// window's tables must be open.
+// Outputs labels, and with each label a small report that the window writes in WriteKombiReport().
+// The window's tables must be open.
 #pragma once
 
 class TBaseReportForm;

@@ -133,8 +133,8 @@ bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
 
 void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    // An automatic report normally asks nothing. But at its first output, the user who has started
-    // it is still there.
+    // Asks even in an automatic report: at its first output, the user who started it is still
+    // there.
     const TAttendedScope starting;
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",

@@ -21,7 +21,7 @@ public:
 
     bool testModus = false; // draws frames around labels and fields
     bool KeepQuiet = false; // posts TLabelFitMsg instead of asking the user
-    bool ShowBox = true;    // shows a box while printing
+    bool ShowBox = true;
 
     void WriteNewHeader(int headerIndex = -1) override;
     void WriteNewLabel() override;
@@ -36,11 +36,11 @@ public:
     virtual void Print() = 0;
 
 protected:
-    // The title is German, for MLText. Throws EFileError if the layout's file can't be read.
+    // Translates the German `title`. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
-    // Calculate the sizes of PrintLabelLayout for this surface first. The first call converts
-    // fields and pictures to its units, and warns the user if some don't fit.
+    // The first call converts fields and pictures to the units of `surface`, and warns the user if
+    // some don't fit. PrintLabelLayout must have its sizes for this surface.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;
@@ -80,6 +80,6 @@ private:
     TPictureCache pictures_;
     int Weight = 1;
     bool hasPage_ = false;
-    int labelsOnPage_ = 0; // labels on the current page
-    QPoint aktPos;         // upper left corner of the current label
+    int labelsOnPage_ = 0;
+    QPoint aktPos; // upper left corner of the current label
 };

@@ -70,7 +70,7 @@ TOLRptSendEMailsForm::TOLRptSendEMailsForm(QWidget* owner)
     miRefresh->setText("Senden");
     miRefresh->setToolTip("EMails versenden");
     miRefresh->OnClick = [this] { btn_SendenClick(); };
-    // These buttons are outside the settings, which are disabled during a run.
+    // These buttons are outside the settings, which are disabled while e-mails are sent.
     btn_Senden = AddPushButton(TopPanel, "btn_Senden", "Senden", "EMails versenden",
                                [this] { btn_SendenClick(); });
     btn_Cancel =
@@ -231,7 +231,7 @@ void TOLRptSendEMailsForm::btn_CancelClick() {
     ShowMeldung(this, FormCaption, AbortedText);
 }
 
-// Sends nothing: only the button "Senden" sends the e-mails.
+// Sends nothing: only the button "Senden" does.
 void TOLRptSendEMailsForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();

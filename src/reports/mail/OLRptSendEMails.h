@@ -54,13 +54,13 @@ private:
     TMemTable* EMailMemDB;
     QPointer<TBaseReportForm> QuellReportForm;
     std::vector<TMailFile> files_;
-    QStringList clubsWithoutAddress_; // clubs that have a file and no address
+    QStringList clubsWithoutAddress_;
 
     bool EMailsSending = false;
     bool EMailsAborted = false;
-    bool EMailsOK = false; // the run was completed
+    bool EMailsOK = false; // completed, not cancelled
 
-    // Only valid during a run.
+    // Only valid while e-mails are sent.
     std::unique_ptr<TSmtpClient> smtp_;
     TMailMessage message_;
     int notSent_ = 0;

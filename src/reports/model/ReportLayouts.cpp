@@ -20,7 +20,6 @@ QString LayoutKey(int id) {
     return 'L' + QString::number(id);
 }
 
-// Returns a negative number if the key doesn't name a layout.
 int LayoutIdOf(const QString& key) {
     bool isNumber;
     const int id = key.mid(1).toInt(&isNumber);
@@ -311,7 +310,6 @@ bool TReportLayouts::ResetToDefault() {
     FileOK = FileExists(defaultFile);
     if (!FileOK) return false;
     try {
-        // Checks the shipped file before it replaces the user's.
         const IniFile shipped(defaultFile);
         if (!IsLayoutFile(shipped) || !ReadAndCheckVersion(shipped)) return false;
         BackupFileName = FileExists(fileName) ? NewBackupName(fileName) : QString();

@@ -1,9 +1,9 @@
 // The layouts of a report's lines (TZNReportWriter) or of its labels (TZNLabelLayout). Each kind
 // has its own file.
 //
-// The fields hold the current layout. Layout 0 always exists. The user's file is in the settings
-// folder. If it is missing or unreadable, a copy of the shipped file replaces it, and the former
-// file is kept as ".bak", ".bak2" and so on.
+// The members of TReportLayouts hold the current layout. Layout 0 always exists. The user's file is
+// in the settings folder. If it is missing or unreadable, a copy of the shipped file replaces it,
+// and the former file is kept as ".bak", ".bak2" and so on.
 #pragma once
 
 #include "framework/basics/FontText.h"

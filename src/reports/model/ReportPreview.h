@@ -10,8 +10,8 @@ public:
     // Sets the report to show, or nullptr when the report is destroyed.
     virtual void SetReportWriter(TZNReportWriter* writer) = 0;
 
-    // The report is built between BeginUpdate and EndUpdate. Meanwhile a log window shows each new
-    // line; any other preview shows a text instead of the lines. Both functions process events.
+    // The report is built between these two calls, which process events. Meanwhile a log window
+    // shows each new line, and any other preview only a text such as "Aktualisiere...".
     virtual void BeginUpdate(bool isLogWindow) = 0;
     virtual void EndUpdate(bool isLogWindow) = 0;
 

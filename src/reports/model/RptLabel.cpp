@@ -5,7 +5,8 @@
 
 namespace {
 
-// Returns the translated caption, such as "Posten 12". Translations don't end with a blank.
+// Returns the translated caption, such as "Posten 12". Takes the blank from the German text, since
+// translations don't end with one.
 QString SerienText(const TRptLabel& column) {
     const QString blank = column.OrgTextRoot.endsWith(' ') ? " " : "";
     return MLText(column.OrgTextRoot).trimmed() + blank + QString::number(column.SerienIndex);

@@ -34,7 +34,7 @@ public:
     auto begin() const { return columns_.begin(); }
     auto end() const { return columns_.end(); }
 
-    void Clear() { columns_.clear(); } // keeps the other settings
+    void Clear() { columns_.clear(); } // keeps the settings
     void Add(TRptLabel column) { columns_.push_back(std::move(column)); }
     void InsertLabel(const QString& text, int feldId, bool showField, int xPos, int breite,
                      int format, const TZNFont* font = nullptr);
@@ -43,13 +43,13 @@ public:
     // Copies the settings without columns and series.
     void CopyListFelder(TRptLabelListe& dest) const;
 
-    // Numbers the columns of the series that SerienSpalten lists.
+    // Sets SerienIndex in the columns of all series, and the captions of all columns.
     void ApplySerienSpalten();
     // Closes the gaps between the shown columns.
     void CalculateXPos();
 
-    // Returns the index of the first column with this field id, or -1. An index above 0 selects the
-    // column with this number in the series.
+    // Returns the position of the first column with this field id, or -1. `index` is the column's
+    // number in its series; 0: any.
     int GetRptColumnIndex(int feldId, int index = 0) const;
     bool IsVisible() const; // true if any column is shown
     int GetAnzReihenFelder(int feldId, bool visibleOnly) const;

@@ -67,7 +67,7 @@ void TZNReportWriter::WriteLeer() {
 }
 
 void TZNReportWriter::WriteStrich() {
-    AddLine(ztStrich, " "); // a single field, because outputs draw the line once for each
+    AddLine(ztStrich, " "); // a single field, since outputs draw the line for each field
 }
 
 void TZNReportWriter::WriteFF() {

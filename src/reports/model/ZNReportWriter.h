@@ -88,8 +88,8 @@ public:
     // Lines written between these two calls stay on one page if they fit.
     [[nodiscard]] std::size_t BeginUnbrokenBlock();
     void EndUnbrokenBlock(std::size_t block);
-    // Appends a message if the text isn't empty. If `showAtOnce` is set, a log window scrolls to
-    // the newest line and processes events, so the window may be closed afterwards.
+    // Appends a message unless it is empty. If `showAtOnce` is set, a log window scrolls to the end
+    // and processes events, during which the user may close the window.
     void WriteLog(const QString& zeile, bool showAtOnce = false, int idNr = TReportZeile::KeinSatz);
     // Appends a message with the columns of layout 1.
     void WriteLogFormat(const QString& zeile, bool showAtOnce = false,

@@ -14,8 +14,8 @@ inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     return options;
 }
 
-// Proposes the last file name for the chosen format. If the user has entered another name, only
-// changes its extension with the format.
+// Proposes a format's last file name whenever the user chooses a format. A name that the user has
+// entered only gets the new extension.
 class TProposedFileName {
 public:
     void Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile);

@@ -7,8 +7,7 @@ class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
-// Returns false if `name` is a folder. Layouts and dialogs hold a folder until the user has chosen
-// a file.
+// Returns false if `name` is empty or only a folder, because the user hasn't chosen a file yet.
 bool HasFileName(const QString& name);
 
 // Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
@@ -18,7 +17,7 @@ QString NumberedFileName(const QString& mainFileName, int number);
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
 // Returns `lastFile`, or a proposed name if it is empty. If `lastFile` was proposed for another
-// competition, it gets the name of the open one.
+// competition, replaces that competition's name in it by the open one's.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
@@ -28,8 +27,8 @@ QString ShortenForEMail(const QString& proposedFile, const QString& title);
 // Returns the numbered files of an earlier output, from `first` to the last before a gap. A user's
 // own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
-// Deletes the files of FindNumberedFiles from the number `first` on. Call it after an output, with
-// the first number that the output hasn't used. Throws EFileError.
+// Deletes the files that FindNumberedFiles() returns. Call it after an output, with the first
+// number that the output hasn't used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // Marks the edit as wrong if its file name is too long for e-mails once an output adds a number and

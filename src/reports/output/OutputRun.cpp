@@ -10,7 +10,7 @@
 
 namespace {
 
-// Name of the property in which the status line's hint stores the failure text that it shows.
+// The status line's hint stores the failure text that it shows in this property.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

@@ -26,8 +26,7 @@ TReportHead GetReportHead(const TBaseReportForm& report);
 // an automatic report.
 //
 // Sets *showDialogNextTime to false for an automatic report, which shows the dialog only the first
-// time.
-// Pass nullptr for e-mails.
+// time. The pointer may be null.
 bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output);
 

@@ -25,7 +25,8 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Returns whether an automatic report has run before. Then nobody may be there to answer a box.
+// Returns true from the second run of an automatic report on: perhaps nobody is there to answer
+// boxes.
 bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }

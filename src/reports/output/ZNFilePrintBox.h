@@ -5,8 +5,8 @@
 //     box->Show();
 //     … box->StepStatus(false); … box->ShowDateiName(nextFileName); …
 //
-// The box processes events, and a log window may append lines meanwhile. So outputs must copy the
-// lines first.
+// Outputs must loop over a copy of the report's lines, since a log window may append some while the
+// box processes events.
 #pragma once
 
 #include "framework/dialogs/ZNWarteDlg.h"

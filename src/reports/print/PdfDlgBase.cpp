@@ -77,8 +77,7 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return CheckAndConfirmOverwrite(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // The question includes the main file, which gets the lists that have no groups. E-mails don't
-    // need this file, since all their lists have groups.
+    // Lists without groups go into the main file. In e-mails, all lists have groups.
     if (!IsSendEMail) files += name;
     CheckAndConfirmOverwrite(*this, files);
 }
@@ -102,7 +101,7 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // Keeps the user's choice if the files are e-mailed, since e-mails always need separate files.
+    // For e-mails, this box is always ticked, which isn't the user's choice.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
     // Keeps the layout's paper size if the dialog doesn't offer it.

@@ -1,5 +1,5 @@
 // Base class of the PDF dialogs for reports and labels: file, sheet and margins. OK stores the
-// choices in the layout. Cancel turns off the layout's setting that uploads the file.
+// choices in the layout. Cancel only turns off the layout's option to upload the file.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -26,7 +26,7 @@ public:
 protected:
     TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
-    // Adds the controls for sheet and margins. Call it in the constructor.
+    // Call it in the constructor.
     void AddSheetFields(TZNGroupbox* group, const QString& marginCaption);
 
     virtual QString ListTitle() const; // used for the proposed file name
@@ -34,7 +34,7 @@ protected:
     void ValidateData() override; // call it after the derived dialog's own checks
     void SaveData() override;
     void DoClose() override;
-    virtual void ConfirmSmallMargins(); // asks the user if margins are too small for printers
+    virtual void ConfirmSmallMargins();
 
     bool IsSendEMail = false;
 

@@ -15,14 +15,16 @@ public:
     // The chosen file name, with the time in front if the layout says so.
     const QString PdfMainDateiname;
 
-    // Shows the progress box, and deletes the numbered files of an earlier output.
+    // Shows the progress box.
     void Open(int steps);
     void Step(); // processes events
     // The next page starts a new numbered file. Without this call, all pages go into the main file.
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
-    void Close(); // saves the last file, or an empty page if nothing was drawn
+    // Saves the last file, or an empty page if nothing was drawn. After writing numbered files,
+    // deletes those that an earlier output has left.
+    void Close();
 
 private:
     struct TDocument;

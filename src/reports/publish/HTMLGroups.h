@@ -6,8 +6,8 @@
 
 bool HasGroupLinks(const TZNReportWriter& report);
 
-// Call these two functions only if HasGroupLinks() is true. The link's target is an anchor, or
-// empty if the header line has no text for it.
+// Call these two functions only if HasGroupLinks() is true. The link leads to the group's anchor.
+// Its target is empty if `headerZeile` doesn't name a group.
 QString GetNavigationCaption(const TZNReportWriter& report);
 THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile);
 

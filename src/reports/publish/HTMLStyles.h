@@ -7,7 +7,8 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
-// Returns rules for phones: tables are as wide as the screen, but at least about half the page.
+// Returns rules for phones: tables are as wide as the screen, but at least about half of
+// `pageWidth`.
 QStringList PhoneStyleLines(int pageWidth);
 
 // Return CSS declarations, each followed by "; ", or an empty string for the default style.

@@ -10,9 +10,9 @@ class TZNReportWriter;
 
 class TZNPublishForm : public TBaseDlgForm {
 public:
-    // OK stores the settings in the report. Cancel only switches the upload off. With isSendEMail,
-    // the dialog offers only HTML with a page for each group. The caller must have set this in the
-    // report already.
+    // OK stores the settings in the report. Cancel only turns off the option to upload the file.
+    // With isSendEMail, the dialog offers only HTML; set PublishTyp to HTML and HTMLSeitentrennen
+    // first.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

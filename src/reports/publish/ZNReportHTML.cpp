@@ -119,7 +119,7 @@ void TZNReportHTML::WriteLine(int index) {
 void TZNReportHTML::WriteHeader(int index) {
     const TGroup& group = Groups.at(index);
     if (IsSplit) {
-        // Before the first group, no page has begun: the lines there are discarded.
+        // Lines before the first group belong to no page and are discarded.
         if (group.Page > 1) EndPage();
         HTMLWriter.PrintDateiAnfang(PageFileName(group.Page));
         Written.Add(PageFileName(group.Page), index);

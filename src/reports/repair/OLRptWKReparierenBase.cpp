@@ -226,7 +226,7 @@ void TOLRptWKReparierenBaseForm::ReplaceOldTablesOrAbort(TTableRepair& repair) {
                     ToSystemPath(repair.TempVerz()));
 }
 
-// Also shows a message, since with a wrong zero time all times would be wrong.
+// Also shows a message: the zero time may be lost, and then all times would be wrong.
 void TOLRptWKReparierenBaseForm::ReportLostSettings() {
     WriteNotice(LostSettingsText().replace('\n', ' '));
     ShowMeldung(this, "Hinweis", LostSettingsText());

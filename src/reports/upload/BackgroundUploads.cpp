@@ -20,10 +20,10 @@ struct TBackgroundUploads::TRun {
     std::optional<TWorker> Worker = {};
 };
 
-// After a failed file, connects again before the next one: if the server is lost, waiting for it
-// with each file would take too long. Doesn't create missing folders.
+// After a failed file, connects again, and gives up if that fails: with a lost server, each further
+// file would wait for its own timeout. Doesn't create missing folders.
 void TBackgroundUploads::TRun::TransferFiles() {
-    // Closes the connection in the worker's thread, since this may block too.
+    // Closes the connection in the worker's thread, since closing may block.
     const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); });
     Connected = Ftp.Connect();
     for (const QString& file : Job.Files) {

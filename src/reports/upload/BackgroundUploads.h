@@ -1,5 +1,5 @@
 // Uploads of an automatic report, one after the other and in the background. The status line shows
-// time and result of the last upload, or of the first failed one since the queue was last empty.
+// time and result of the last upload, but keeps a failure while further uploads are waiting.
 #pragma once
 
 #include "reports/model/WebServer.h"
@@ -40,6 +40,5 @@ private:
     TBaseReportForm& report_;
     std::deque<TJob> waiting_;
     std::unique_ptr<TRun> run_;
-    std::optional<std::pair<TJob, QString>>
-        firstFailure_; // since the queue was last empty, with the text to show
+    std::optional<std::pair<TJob, QString>> firstFailure_; // with the text to show
 };

@@ -16,8 +16,8 @@ constexpr int BarSteps = 1000; // steps of the progress bar for one file
 
 } // namespace
 
-// One transfer of all files. It outlives the box, which may be destroyed during the transfer and so
-// cancels it.
+// One transfer of all files. Destroying the box cancels the transfer, but this object lives until
+// the transfer has ended.
 class TZNWebUploadBox::TRun {
 public:
     TRun(TZNWebUploadBox& box, bool isUpload);

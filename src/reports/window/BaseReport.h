@@ -1,4 +1,4 @@
-// The base class of all report windows: lists, protocols and runs.
+// The base class of all report windows: lists, and protocols of imports and checks.
 //
 // It provides outputs, layouts, a settings panel, the grid for selecting the report's records, and
 // the preview. F5 builds the report again. A derived class adds its controls and columns in its
@@ -109,7 +109,7 @@ public:
     TZNLabelLayout LabelLayout;
     QString WKTitel; // title of the open competition; empty if there is none
 
-    QString GetReportIniDateiName() const; // the settings file of the window
+    QString GetReportIniDateiName() const;
 
     // Builds the report without asking the user, for timers and messages. If the build can't start,
     // the old report stays. If it fails later, the report ends with an error message. If the window
@@ -177,7 +177,7 @@ public:
     // Builds the report again before an output, since the data may have changed. If that fails,
     // shows the error and returns false. Protocols aren't built again.
     bool RebuildForOutput();
-    // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
+    // Disables the window, calls RebuildForOutput() and, if that succeeds, the command.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
     // OpenTablesForOutput is for labels and exports, and must select the data of the last build.
@@ -241,7 +241,7 @@ protected:
     bool CanAutoRefresh();         // whether a change of the layout builds the report again
     void ZoomChanged();            // recalculates all sizes after a change of zoom or layout
     void SetSubIndex(TKarteiTable& table); // sets the sort order that the user has chosen
-    virtual void CheckInput() {} // checks the input; called only by windows that override it
+    virtual void CheckInput() {}           // called only by windows that override it
 
     // --- Outputs. Windows override the virtual ones to do more than the base class ---
     void DoPrint();
@@ -255,8 +255,8 @@ protected:
     // --- The selection ---
     // Selects the rows with these keys, each followed by ";", or all rows if none of them exists.
     virtual void SelectAuswahlRows(const QString& list);
-    virtual QString GetSelections();        // empty if all rows are selected, or too many to store
-    virtual QString CurrentWKIdentity();    // identifies the open competition (Kennung)
+    virtual QString GetSelections(); // empty if all rows are selected, or too many to store
+    virtual QString CurrentWKIdentity();
     void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool updatesAllSelected = false);
@@ -292,7 +292,7 @@ protected:
     // --- Marks for errors in controls; the texts are German, for MLText ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
     void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
-    // If controls are marked, moves the focus to the first one and aborts.
+    // If controls are marked as wrong, moves the focus to the first one and aborts.
     void CheckDlgFehler() { Marks.CheckFehler(); }
 
     // --- Set by the constructor, InitForm or a later hook ---
@@ -323,7 +323,6 @@ protected:
     bool FormKeyDown(QKeyEvent* e) override;
 
 private:
-    // Disables the window, which may be destroyed when the scope ends.
     class TDisabledScope {
     public:
         explicit TDisabledScope(TBaseReportForm& form);
@@ -408,8 +407,8 @@ private:
     // Index names, in the order of the entries of fld_RptSubIndex.
     std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
-    // The widget that had the focus before the window was disabled, and the widget to which the
-    // focus moved when it was disabled.
+    // The widget that had the focus before the window was disabled, and the one to which Qt moved
+    // it.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QString unsavedHint_;     // shown by the last build; empty if there was no unsaved input
     QSet<QString> builtKeys_; // keys of the selected rows in the report; empty: all rows

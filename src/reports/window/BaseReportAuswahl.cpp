@@ -37,7 +37,6 @@ void TBaseReportForm::SelectRows(const std::function<bool(TGridRecord row)>& isW
     ShowAuswahlCount();
 }
 
-// If none of the keys exists, selects all rows.
 void TBaseReportForm::SelectKeysOrAll(const QSet<QString>& keys) {
     SelectRows([&](TGridRecord row) { return keys.contains(KeyOf(row)); });
     if (tvReportAuswahl->SelectedCount() == 0) SelectRows([](TGridRecord) { return true; });

@@ -1,4 +1,3 @@
-// The part of TBaseReportForm that builds the report.
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinText.h"
@@ -223,7 +222,7 @@ void TBaseReportForm::UpdateUnsavedInputHint() {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
         if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    // If there is no unsaved input, removes only the hint of the last build.
+    // If there is no unsaved input, removes the hint of the last build, but no other text.
     if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});

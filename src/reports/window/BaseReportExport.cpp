@@ -1,4 +1,3 @@
-// The exports of a report window: CSV and IOF XML.
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/TextWriter.h"
 #include "framework/basics/XMLAllg.h"
@@ -57,7 +56,7 @@ void TBaseReportForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     InitXMLExport();
     WriteXMLHeader(file);
     bool inGroup = false;
-    // Copies the lines, since a log window may append some while the box processes events.
+    // Copies the lines: a log window may append some while the progress box processes events.
     for (const TReportZeile& zeile : std::vector(ReportWriter.ZeilenListe)) {
         if (zeile.zTyp == ztHeader) {
             if (xmlxtHeader.isEmpty()) continue;

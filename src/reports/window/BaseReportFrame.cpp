@@ -1,4 +1,3 @@
-// Builds the frame of report windows.
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
@@ -173,7 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// Places the items at the right end, in the reverse order of the items for report layouts.
+// Adds the items for label layouts at the right end of the bar, mirroring those for report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

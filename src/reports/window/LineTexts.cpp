@@ -10,7 +10,7 @@ double MissingWidthOf(const TLineText& text) {
     return text.TextWidth - text.Width;
 }
 
-// Return the positions where the text itself begins and ends.
+// Return where the text begins and ends. Its column may be wider.
 double TextBeginOf(const TLineText& text) {
     return text.Left + std::max(0.0, -MissingWidthOf(text)) * text.Format / 2;
 }

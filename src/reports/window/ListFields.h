@@ -20,7 +20,6 @@
 
 class TDataSet;
 
-// The formats of values in a window.
 struct TListFormats {
     bool IsLabel = false;
     int NameLayout = 0;
@@ -56,11 +55,11 @@ TListValue PersonName(TDataSet& table);                           // in the wind
 TListValue FormattedField(TDataSet& table, const QString& field,
                           std::function<QString(const QVariant&)> format);
 
-// Returns the key of a record in another table.
+// Returns the key for looking up a record in another table, such as a team's class.
 using TListKey = std::function<QVariant()>;
 TListKey KeyFromField(TDataSet& table, const QString& field);
 
-// A single field, or a group of fields that functions of data/export define and write together.
+// A field, or a group of fields that functions of data/export define and write together.
 struct TListField {
     using TDefine = std::function<void(ILabelFieldDefs& defs)>;
     using TWrite = std::function<void(ILabelFields& to, const TListFormats& formats, int index)>;
@@ -76,14 +75,14 @@ struct TListField {
 
 class TListFields {
 public:
-    // A single field replaces all fields with its id that were added before, even in groups. So
-    // derived windows can change the fields of their base class.
+    // A field that isn't in a group replaces earlier fields with its id, even in groups. So derived
+    // windows can change the fields of their base class.
     void Add(const std::vector<TListField>& fields);
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without the fields of groups
-    // With an index n above 0, writes only the nth field of each id on a label, or nth column of a
-    // series.
+    // If `index` is above 0, writes only the field or column with this number among those with the
+    // same id.
     void Write(ILabelFields& to, const TListFormats& formats, int index = 0) const;
 
 private:

@@ -167,8 +167,7 @@ void TListForm::FillAuswahl() {
     }
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
-    // If reading fails, closes the list of selectable records, since an incomplete list must not be
-    // shown as complete.
+    // If reading fails, deletes the rows, since an incomplete selection would look complete.
     auto clearOnError = qScopeGuard([this] {
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();

@@ -87,7 +87,7 @@ protected:
     // Call this after defining a selection of clubs. Adds a row for teams without a club, if there
     // are any. WriteRecord() gets the number NoClubGroupNr for this row (data/race/ListClub.h).
     void DefineOhneVereinRow();
-    // The column contains SortLNr, and is shown as "2" or "*2".
+    // Shows the column's SortLNr as a leg: "2", or "*2" for an extra runner.
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the
     // rows whose entry is ticked. entryOf returns the number of a row's entry, from 1.
@@ -97,8 +97,9 @@ protected:
 
     // Sets the table whose records are shown as lines of layout 1 and as labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);
-    // Adds a table with further fields of the line. `key` returns the key of its record. If this
-    // record doesn't exist, the line isn't written. Tables are searched in the order of the calls.
+    // Adds a table with further fields for each line. `key` returns the key of the line's record in
+    // this table. If there is no such record, the line isn't written. Tables are searched in the
+    // order of the calls.
     void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
     // Adds the fields to both Line(1) and Label().
@@ -107,8 +108,8 @@ protected:
     TListFields& Header() { return lines_[TReportFelder::Header]; } // of a group
     TListFields& Label() { return label_; }
 
-    // Set it in the constructor if the window only reads its tables. Each build then copies them,
-    // so that exports and labels show the same data as the list.
+    // Set it in the constructor if the window doesn't change its tables. Building the list then
+    // copies the tables, so that exports and labels show the same data.
     bool CopiesTables = false;
     // Returns whether the tables are open for an output.
     bool IsOutput() const { return purpose_ == fpOutput; }
