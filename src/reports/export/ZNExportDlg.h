@@ -12,8 +12,8 @@ class TZNReportWriter;
 
 class TZNExportForm : public TBaseDlgForm {
 public:
-    // OK stores the settings in the report and the program. Cancel only turns off the option to
-    // upload the file.
+    // OK stores the settings in the report and the program. Cancel only turns off the upload
+    // option.
     TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter);
 
     TZNDateiEdit* fld_Dateiname;

@@ -133,8 +133,7 @@ bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
 
 void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    // Asks even in an automatic report: at its first output, the user who started it is still
-    // there.
+    // Asks even for an automatic report, since the user is still there at its first output.
     const TAttendedScope starting;
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",

@@ -31,8 +31,7 @@ public:
     void DeleteFields(int feldId) override;
     void WriteTestSheet(); // fills a sheet with labels that show the names of their fields
 
-    // Outputs the labels written since the last call. Throws on failure, and aborts if the user
-    // cancels.
+    // Outputs the labels written since the last call. Throws on failure or if the user cancels.
     virtual void Print() = 0;
 
 protected:

@@ -308,7 +308,7 @@ void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
     WriteMessage(ErrorMark + MLText("EMail konnte nicht versandt werden"));
 }
 
-// Returns false if the e-mail can't be sent, and logs the reason.
+// Logs the reason if the e-mail can't be sent.
 bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
     const auto fail = [this](const QString& reason) {
         if (!reason.isEmpty()) WriteMessage(Indent + reason);

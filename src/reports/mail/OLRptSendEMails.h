@@ -1,5 +1,5 @@
-// The window "EMails verschicken" sends each club the file that a report has just written for it.
-// The report in this window is the log of all sent e-mails.
+// The window "EMails verschicken" sends each club the file that a report has just written for it,
+// and shows a log of all e-mails.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"

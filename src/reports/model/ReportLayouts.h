@@ -90,7 +90,7 @@ public:
     // Reads a layout; -1 is the last used one. If it is missing and fallsBackToStandard is set,
     // reads layout 0. Returns false if the layout or a part of it can't be read.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard);
-    bool SwitchLayout(int newIndex); // does nothing if it is the current one
+    bool SwitchLayout(int newIndex);
     // Reads the current layout again, since another window may have changed it.
     virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
@@ -115,7 +115,7 @@ public:
 
     // --- The layouts that ship with the program ---
 
-    // Replaces all layouts of the user by the shipped ones.
+    // Replaces the user's layouts by the shipped ones.
     bool ResetToDefault();
     QString BackupFileName; // the user's former file; empty if there was none
     // Returns false if the program ships newer layouts.

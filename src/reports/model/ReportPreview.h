@@ -24,5 +24,5 @@ public:
     virtual void LinesCleared() = 0;
     // Called after CalcSizes, and when a line is wider than all before.
     virtual void SizesChanged() = 0;
-    virtual void Repaint() = 0; // of captions and lines
+    virtual void Repaint() = 0;
 };

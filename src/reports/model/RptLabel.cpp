@@ -60,8 +60,7 @@ bool TRptLabel::ReadFromIniString(const QString& text) {
     LabelText = parts.ReadQuoted();
     int show = ShowField;
     for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.ReadNumber(*number);
-    // These limits are larger than any paper, but small enough for sums and for the conversion to
-    // pixels.
+    // The limits exceed any paper, but keep sums and the conversion to pixels from overflowing.
     constexpr int MaxBreite = 10'000, MaxXPos = 1'000'000;
     Breite = std::clamp(Breite, -1, MaxBreite);
     XPos = std::clamp(XPos, -1, MaxXPos);

@@ -1,7 +1,6 @@
 // The layout of one type of report line: its columns, in the order of the fields in a line's text.
 //
-// A line's text has one field for each column, shown or hidden, and a TAB after each field. Columns
-// are found by field id, and columns of a series by field id and number.
+// A line's text has one field for each column, shown or hidden, and a TAB after each field.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"

@@ -45,7 +45,7 @@ struct TReportZeile {
 enum class TPublishTyp : quint8 { TXT, HTML, PDF };
 enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtRegion };
 
-// An array with an item for each of the five layouts, with indexes from 1.
+// An array for the five layouts, with indexes from 1.
 template <class T>
 class TPerLayout {
 public:
@@ -212,7 +212,7 @@ public:
     bool TxtInsertTabs = false;
     bool HTMLExportUTF8 = true;
     bool HTMLCSSinSeiten = false;
-    bool HTMLSeitentrennen = false; // each group on a page of its own
+    bool HTMLSeitentrennen = false; // each group in its own file
     bool HTMLColorEven = true;
     TPerLayout<bool> HTMLColorZeile; // layouts whose lines have alternating colours
 

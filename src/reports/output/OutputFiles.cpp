@@ -81,8 +81,7 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first) {
 
 void DeleteNumberedFiles(const QString& mainFileName, int first) {
     QStringList files = FindNumberedFiles(mainFileName, first);
-    // Begins with the last file: if a deletion fails, the remaining numbers have no gap, and the
-    // next call finds them.
+    // Begins with the last file, so that a failed deletion leaves no gap in the numbers.
     while (!files.isEmpty()) {
         QFile file(files.takeLast());
         if (file.remove()) continue;

@@ -31,8 +31,7 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // number that the output hasn't used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// Marks the edit as wrong if its file name is too long for e-mails once an output adds a number and
-// a time stamp.
+// Marks the edit as wrong if its file name with number and time stamp is too long for e-mails.
 void CheckEMailDateinameLength(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.

@@ -25,8 +25,7 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Returns true from the second run of an automatic report on: perhaps nobody is there to answer
-// boxes.
+// Returns true from an automatic report's second run on: perhaps nobody is there to answer boxes.
 bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }

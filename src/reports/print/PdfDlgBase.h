@@ -1,5 +1,5 @@
 // Base class of the PDF dialogs for reports and labels: file, sheet and margins. OK stores the
-// choices in the layout. Cancel only turns off the layout's option to upload the file.
+// choices in the layout. Cancel only turns off the layout's upload option.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -12,7 +12,7 @@ class TReportLayouts;
 
 class TPdfDlgBase : public TBaseDlgForm {
 public:
-    // Call it before the dialog is shown if the files will be e-mailed.
+    // Call it before the dialog is shown.
     virtual void PrepareForEMail();
 
     TZNDateiEdit* fld_Dateiname;

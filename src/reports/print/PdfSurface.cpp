@@ -124,8 +124,7 @@ void TPdfSurface::FinishFile() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
-    // Adds the file's name on the disk: if the output has replaced a file, upper and lower case may
-    // differ from FileName.
+    // Adds the name on the disk: a replaced file may differ from FileName in upper and lower case.
     written_.Add(PathAsOnDisk(file_.FileName), file_.HeaderIndex);
 }
 

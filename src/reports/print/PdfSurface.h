@@ -22,8 +22,8 @@ public:
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
-    // Saves the last file, or an empty page if nothing was drawn. After writing numbered files,
-    // deletes those that an earlier output has left.
+    // Saves the last file, or an empty page if nothing was drawn. Deletes further numbered files of
+    // an earlier output.
     void Close();
 
 private:
@@ -34,7 +34,7 @@ private:
     const QPageLayout sheet_;
     const QString title_, author_;
     TUploadFiles& written_;
-    TUploadFile file_; // the file that is being written
+    TUploadFile file_; // being written
     int fileCount_ = 0;
     std::unique_ptr<TDocument> document_; // null until the file has a page
     TFormPtr<TZNFilePrintBox> box_;

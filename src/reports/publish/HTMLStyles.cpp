@@ -67,7 +67,7 @@ const QStringList& StyleSheetLines() {
 
 QStringList PhoneStyleLines(int pageWidth) {
     return {
-        // The width of the page with its margins of 8 pixels on both sides.
+        // Includes the page's margins of 8 pixels on both sides.
         QString("@media screen and (max-width: %1px) {").arg(pageWidth + 16),
         "body { margin: 4px 4px 50px 4px; }",
         "#navigation { top: auto; bottom: 0px; }",

@@ -7,16 +7,14 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
-// Returns rules for phones: tables are as wide as the screen, but at least about half of
-// `pageWidth`.
+// Returns rules for phones: tables fill the screen, but have at least about half of `pageWidth`.
 QStringList PhoneStyleLines(int pageWidth);
 
 // Return CSS declarations, each followed by "; ", or an empty string for the default style.
 QString FontStyleCSS(TFontStyles styles);
 QString AlignmentCSS(int format);
 
-// Returns the id of the style sheet's rule for a column's alignment. Empty for left-aligned
-// columns.
+// Returns the id of the style sheet's rule for an alignment; empty for left-aligned columns.
 QString AlignmentId(int format);
 
 struct TCellStyle {

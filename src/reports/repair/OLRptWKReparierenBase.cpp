@@ -75,7 +75,7 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     const auto indexOf = [&](int id) {
         return fld_LocaleId->findText(engine.ConvertIDToLocaleConstant(id));
     };
-    // Selects the sort order that most of the tables have, because any single table may be damaged.
+    // Selects the sort order of most tables, because any single table may be damaged.
     QMap<int, int> tableCounts;
     for (const QString& name : QStringList{WKCfg::Table} + WKDaten->WKDBList) {
         std::ignore = RunUnattended(
@@ -185,7 +185,7 @@ void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
     ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text), true);
 }
 
-// Writes the number of records, and further lines only if something was wrong with the table.
+// Writes the number of records, and all faults of the table.
 void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
                                              const TTableRepair::TTableResult& befund) {
     QString text =

@@ -1,9 +1,7 @@
 // The base class of all report windows: lists, and protocols of imports and checks.
 //
-// It provides outputs, layouts, a settings panel, the grid for selecting the report's records, and
-// the preview. F5 builds the report again. A derived class adds its controls and columns in its
-// constructor, with German texts for MLText, and overrides hooks. Most lists only need the
-// declarations of TListForm (ListForm.h).
+// A derived class adds its controls and columns in its constructor, with German texts for MLText,
+// and overrides hooks. Most lists only need the declarations of TListForm (ListForm.h).
 //
 // The panel "Auswahl" is shown if tvReportAuswahl has columns. Without it, WriteAll writes the
 // report. The panel "Einstellungen" is shown if it has visible controls.
@@ -129,8 +127,7 @@ public:
     TEMailTyp EMailTyp = emHTML;
     QString LastExportDateiName;
 
-    // Types of the lines that are exported or printed as labels. Lines without a record are left
-    // out.
+    // Lines of these types are exported or printed as labels if they have a record.
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 
@@ -185,8 +182,7 @@ public:
     virtual void OpenTablesForOutput() { OpenTables(); }
     virtual void CloseTables();
 
-    // Enables or disables the window, and processes events. A disabled window takes no input and
-    // can't be closed.
+    // Also processes events. A disabled window takes no input and can't be closed.
     virtual void EnableControls(bool enable);
 
     // --- The commands of the menus ---
@@ -285,7 +281,7 @@ protected:
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
     // Switches between the report's normal layouts (ids …Off) and those of a variant (ids …On).
-    // Also adds layouts that a new version of the program has brought.
+    // Also adds newly shipped layouts.
     void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
                           int labelIdOn, bool refresh);
 
@@ -333,8 +329,7 @@ private:
         TBaseReportForm& form_;
         const bool wasEnabled_;
     };
-    // Runs a step of the report. Shows an error if the derived window doesn't override the function
-    // for it.
+    // Shows an error if the derived window doesn't override a function that `step` calls.
     void RunOrShowUnimplemented(const std::function<void()>& step);
 
     // --- Building the frame: BaseReportFrame.cpp ---
@@ -404,15 +399,14 @@ private:
     TExportText csvRecord_, xmlRecord_, xmlGroup_;
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
-    // Index names, in the order of the entries of fld_RptSubIndex.
+    // In the order of the entries of fld_RptSubIndex.
     std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
-    // The widget that had the focus before the window was disabled, and the one to which Qt moved
-    // it.
+    // The widget that lost the focus when the window was disabled, and the one to which Qt gave it.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QString unsavedHint_;     // shown by the last build; empty if there was no unsaved input
     QSet<QString> builtKeys_; // keys of the selected rows in the report; empty: all rows
-    bool isComplete_ = false; // whether the report was built completely
+    bool isComplete_ = false; // the last build succeeded
     bool isEnabled_ = true;
     bool isSelectingRows_ = false; // the window itself changes the selection, not the user
     bool mustStayOpen_ = false; // the window refuses to close, because running code still needs it

@@ -10,7 +10,7 @@
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
 
-static constexpr int MaxSelections = 10; // number of keys that are stored when the window closes
+static constexpr int MaxSelections = 10; // longer selections aren't stored
 
 QString TBaseReportForm::KeyOf(TGridRecord row) const {
     return tvReportAuswahl->Value(row, AuswahlKey).toString();
@@ -64,7 +64,7 @@ QString TBaseReportForm::CurrentWKIdentity() {
     return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
-// Ignores a selection that was stored for another competition, where the keys belong to other rows.
+// Ignores a selection stored for another competition, whose keys belong to other rows.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
     const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == CurrentWKIdentity();
@@ -143,15 +143,14 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// Reads the selection's rows again before each build, since clubs and teams may have been added or
-// renamed. Protocols keep their rows.
+// Called before each build, since clubs and teams may have been added or renamed. Protocols keep
+// their rows.
 void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
-    // If this fails, keeps the old rows. Errors of the tables are reported when the report is
-    // built.
+    // If this fails, keeps the old rows. The build then reports errors of the tables.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;
     qWarning() << objectName() << outcome.Error;

@@ -89,7 +89,7 @@ bool TBaseReportForm::RebuildForOutput() {
     if (IsWorkReport || IsAppendingReport) return true;
     isComplete_ = false; // stays false if the window rejects an input and keeps its old list
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
-    const int position = bar.value(); // keeps the scroll position of the user
+    const int position = bar.value();
     miRefreshClick();
     bar.setValue(position);
     return isComplete_;

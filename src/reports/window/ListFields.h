@@ -81,8 +81,7 @@ public:
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without the fields of groups
-    // If `index` is above 0, writes only the field or column with this number among those with the
-    // same id.
+    // If `index` is above 0, writes only the field or column with this number for each id.
     void Write(ILabelFields& to, const TListFormats& formats, int index = 0) const;
 
 private:

@@ -84,8 +84,8 @@ protected:
     // Shows rows with these fields in the selection. Override AppendAuswahlRows to create them.
     TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                                 const std::vector<TGridColumnDef>& columns);
-    // Call this after defining a selection of clubs. Adds a row for teams without a club, if there
-    // are any. WriteRecord() gets the number NoClubGroupNr for this row (data/race/ListClub.h).
+    // Adds a row for teams without a club, if any, to the selection of clubs, which must be
+    // defined. WriteRecord() gets NoClubGroupNr for this row (data/race/ListClub.h).
     void DefineOhneVereinRow();
     // Shows the column's SortLNr as a leg: "2", or "*2" for an extra runner.
     void ShowColumnAsLeg(const QString& column);
@@ -129,8 +129,7 @@ protected:
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // Returns a line with its declared fields, to which the caller can write more. WriteList() adds
-    // it to the report.
+    // Returns a line with its declared fields. Call its WriteList() after writing more fields.
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListFormats Formats() const;
