@@ -39,7 +39,7 @@ protected:
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
     // The first call converts fields and pictures to the units of `surface`, and warns the user if
-    // some don't fit. PrintLabelLayout must have its sizes for this surface.
+    // some don't fit. PrintLabelLayout must already have the sizes for this surface.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;

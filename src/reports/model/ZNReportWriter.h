@@ -10,8 +10,6 @@
 //     writer.WriteRptColumn(1, zeile, IntFeldToRptStr(nr), 5);
 //     writer.WriteList(1, zeile, idNr);
 //     writer.EndUpdate();
-//
-// The outputs read lines, layouts and settings, but don't change them.
 #pragma once
 
 #include "framework/config/ExportTyp.h"

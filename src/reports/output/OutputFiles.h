@@ -1,4 +1,4 @@
-// File names for outputs, including those that write a separate file for each group.
+// File names for outputs.
 #pragma once
 
 #include <QStringList>
@@ -16,8 +16,8 @@ QString NumberedFileName(const QString& mainFileName, int number);
 // Returns a name such as "Herbststaffel 2026 - Ergebnis.pdf" in the folder of the last output.
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// Returns `lastFile`, or a proposed name if it is empty. If `lastFile` was proposed for another
-// competition, replaces that competition's name in it by the open one's.
+// Returns `lastFile`, or a proposed name if it is empty. If `lastFile` was itself proposed, updates
+// the competition's name in it.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 

@@ -30,7 +30,7 @@ TReportHead GetReportHead(const TBaseReportForm& report);
 bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output);
 
-// Returns whether the user has confirmed the dialog. Without `showDialog`, returns true.
+// Returns whether the user has confirmed the dialog. If `showDialog` is false, returns true.
 bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool showDialog);
 
 // Creates the dialog only if it is shown, because automatic reports call this every few seconds.

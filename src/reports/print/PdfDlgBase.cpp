@@ -101,7 +101,7 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // For e-mails, this box is always ticked, which isn't the user's choice.
+    // E-mails always get separate files, which isn't the user's choice.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
     // Keeps the layout's paper size if the dialog doesn't offer it.

@@ -7,7 +7,7 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
-// Returns rules for phones: tables fill the screen, but have at least about half of `pageWidth`.
+// Returns rules for phones: tables are as wide as the screen, but at least half of `pageWidth`.
 QStringList PhoneStyleLines(int pageWidth);
 
 // Return CSS declarations, each followed by "; ", or an empty string for the default style.

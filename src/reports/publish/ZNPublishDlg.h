@@ -11,7 +11,8 @@ class TZNReportWriter;
 class TZNPublishForm : public TBaseDlgForm {
 public:
     // OK stores the settings in the report. Cancel only turns off the upload option. With
-    // isSendEMail, the dialog offers only HTML; set PublishTyp to HTML and HTMLSeitentrennen first.
+    // isSendEMail, the dialog offers only HTML; set PublishTyp = HTML and HTMLSeitentrennen = true
+    // first.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

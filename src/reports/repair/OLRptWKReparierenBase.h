@@ -40,7 +40,7 @@ protected:
     virtual void OpenRepairWK() = 0; // sets WKDaten to a TRepairDaten
     virtual TRepairSchema Art() const = 0;
     virtual QString LostSettingsText() const = 0; // the settings that the user has to enter again
-    virtual void AfterRepair() {}                 // called after a successful run
+    virtual void AfterRepair() {}                 // called after a successful repair
 
     void InitForm() override;
     void InitStatusLine() override;

@@ -50,5 +50,5 @@ private:
 
     const TWebServer WebServer;
     const QStringList UploadFiles;
-    TRun* run_ = nullptr; // null if no transfer is running
+    TRun* run_ = nullptr;
 };

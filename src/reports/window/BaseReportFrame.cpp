@@ -172,7 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// Adds the items for label layouts at the right end of the bar, mirroring those for report layouts.
+// Adds the items for label layouts at the menu bar's right end, mirroring those for report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

@@ -25,8 +25,6 @@
 //             for (…each runner…) WriteLine(2, runner);
 //         }
 //     }
-//
-// A derived window adds its declarations to those of its base class.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -87,7 +85,7 @@ protected:
     // Adds a row for teams without a club, if any, to the selection of clubs, which must be
     // defined. WriteRecord() gets NoClubGroupNr for this row (data/race/ListClub.h).
     void DefineOhneVereinRow();
-    // Shows the column's SortLNr as a leg: "2", or "*2" for an extra runner.
+    // Shows the LNr in `column` as "2", or as "*2" for an extra runner.
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the
     // rows whose entry is ticked. entryOf returns the number of a row's entry, from 1.
