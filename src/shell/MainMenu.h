@@ -5,7 +5,7 @@
 #include "framework/controls/ZNMenus.h"
 #include "framework/controls/look/ZNImageContainer.h"
 
-// What an entry opens.
+// What a menu entry opens.
 enum class TOpens {
     Nothing, // the main window handles the entry
     Dialog,
@@ -16,7 +16,7 @@ enum class TOpens {
     Portal    // nothing: the entry is the check box of a web portal, and the code its TPortal
 };
 
-// Conditions that must be met before the command of a menu entry runs.
+// Condition for running the command of a menu entry.
 enum class TGuard {
     None,
     AllClosed, // all work and report windows must be closed

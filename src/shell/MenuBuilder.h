@@ -1,4 +1,4 @@
-// Creates the controls of a menu from its table.
+// Creates the controls of a menu from its TMenu.
 #pragma once
 
 #include "shell/MainMenu.h"

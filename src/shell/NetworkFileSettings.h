@@ -3,7 +3,7 @@
 
 #include "platform/system/Registry.h"
 
-// Warns the user once if these Windows settings are wrong.
+// Warns the user if the Windows settings for shared files are wrong.
 void CheckNetworkFileSettings();
 
 bool AreNetworkFileSettingsRight(const TRegistryReader& registry);

@@ -161,9 +161,8 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckWriteAccess();
 
     isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
-    // The former settings folder may have been missing because its drive wasn't connected. If the
-    // user chooses this folder again, keeps its settings, and doesn't ask whether to copy the
-    // present ones.
+    // If the settings folder was missing because its drive wasn't connected, and the user chooses
+    // it again, keeps its settings without asking.
     isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
                          IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
     DoCopyAppSettings = !isMissingVerzBack_;
@@ -185,7 +184,6 @@ void TOLCfgSettingsPathForm::CheckWriteAccess() {
     }
 }
 
-// Asks whether to replace the settings in the new folder by the current ones.
 bool TOLCfgSettingsPathForm::AskCopySettings() {
     const TFormPtr dialog(CreateForm<TOLCfgSettingsCopyForm>(this, fld_AppSettingsVerz->Verz()));
     if (dialog->ShowModal() != mrOk || !dialog) Abort();
@@ -194,7 +192,7 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    // The former folders, which the dialog shows until the user changes them.
+    // CopyOrReadSettings() may change these folders in `cfg`, but the dialog still shows them.
     const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
     if (isNewVerz_) CopyOrReadSettings();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
@@ -249,7 +247,7 @@ void TOLCfgSettingsPathForm::CopyOrReadSettings() {
     cfg.AppSettingsVerz = verz;
     cfg.ReadAppCfg();
     cfg.Sprache = sprache;
-    // Clears files whose folder doesn't exist here, since the settings may come from another PC.
+    // Forgets files whose folder doesn't exist here, since the settings may come from another PC.
     for (QString* file : {&cfg.LastWKBackupFile, &cfg.LastArchivBackupFile, &cfg.LastWKRestoreFile,
                           &cfg.LastArchivRestoreFile}) {
         if (!FileVerzExists(*file)) file->clear();

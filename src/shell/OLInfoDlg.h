@@ -1,4 +1,3 @@
-// The dialog with information about the program.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"

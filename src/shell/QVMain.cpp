@@ -330,8 +330,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
         ReopenWKIfNeeded(TAfterAction::OpenWK, true);
-        // Stores the repaired competition as the last one. While it was damaged, the settings named
-        // none.
+        // Stores the repaired competition, so that the next start opens it.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveMenuItems();
@@ -340,8 +339,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     }
 }
 
-// --- Live results. The number of windows is stored, so that the same number is opened next time
-// ---
+// --- Live results ---
 
 void TQVMainForm::UpdateLiveMenuItems() {
     const bool open = !FindOpenForms(LiveForm).empty();
@@ -354,6 +352,7 @@ void TQVMainForm::miErgLiveAddClick() {
     UpdateLiveMenuItems();
 }
 
+// Opens as many windows as miErgLiveCloseClick() has last closed.
 void TQVMainForm::miErgLiveShowClick() {
     const int count = std::max(1, AppCfg().ErgLiveAnzFenster);
     for (int i = 0; i < count; ++i) miErgLiveAddClick();

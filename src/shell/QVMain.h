@@ -24,7 +24,7 @@ protected:
 
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
-    void EnsurePreconditionOrAbort(TGuard guard); // aborts if the condition isn't met
+    void EnsurePreconditionOrAbort(TGuard guard);
     void ReopenWKIfNeeded(TAfterAction follows, bool isAccepted);
     void CloseWK();
 

@@ -50,15 +50,14 @@ void TQVWKBearbeitenForm::SaveData() {
     const QDate formerTag = wk.NzDatum.date();
     ApplyValuesTo(wk);
     wk.MergeChangesOfOtherPCs(shown_);
-    // Checks the times of read cards if zero time or day have changed.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
     StoreWKCfgAndShiftTimes(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 
-// Opens the settings of the punching system, which include the day and the zero time. So this
-// dialog stores its own values first, and shows the changed settings afterwards.
+// Opens the settings of the punching system. They include the day and the zero time, too, so this
+// dialog stores its values first and reads them again afterwards.
 void TQVWKBearbeitenForm::btn_CSCfgClick() {
     const QPointer<QWidget> self = this;
     btn_OKClick();

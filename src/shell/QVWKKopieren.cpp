@@ -125,7 +125,7 @@ void TQVWKKopierenForm::InitForm() {
 void TQVWKKopierenForm::InitData() {
     RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     StoreOrgGridLayout(*fld_QuellWKs);
-    // This choice isn't stored, so that the user must choose to overwrite each time.
+    // Always begins with a new competition, so that no earlier choice overwrites the open one.
     fld_CreateNewEvent->setChecked(true);
     ReadQuellListe();
     UpdateOptions();
@@ -154,7 +154,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    // Selects the open competition or, if it isn't in the list, the last one in the list.
+    // Selects the open competition or, if it isn't in the list, the last one.
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }
@@ -193,7 +193,7 @@ void TQVWKKopierenForm::ProposeZiel() {
     ProposeClearZielzeiten();
 }
 
-// If the date changes, proposes to delete the results, which belong to last year's runners.
+// A copy with another date is for a new event, so this proposes to delete its results.
 void TQVWKKopierenForm::ProposeClearZielzeiten() {
     if (!cb_Alles->isChecked()) return;
     const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();

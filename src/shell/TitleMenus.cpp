@@ -14,7 +14,6 @@
 
 namespace {
 
-// Returns `text` translated, with `detail` in a second line.
 QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
@@ -122,7 +121,6 @@ void ConnectTitleMenus(TWKMainForm& main) {
     if (MakersWebAddress().isEmpty()) main.MenuItem("miHilfeWWW")->hide();
 }
 
-// Reports a missing help file, except on the first start.
 void ChangeLanguage(TWKMainForm& main) {
     if (!main.AskAllFormsClosed()) return;
     const int language = AskSprache(main.MenuItem("miCfgLanguage"));
@@ -135,8 +133,9 @@ void ChangeLanguage(TWKMainForm& main) {
         cfg.Sprache = formerLanguage; // the texts of the new language can't be read
         throw;
     }
-    // On the first start of the program, the settings are written later.
+    // On the first start, ChangeSettingsPath() writes the settings.
     if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); });
+    // Doesn't report a missing help file on the first start.
     if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
     Guarded([&] { OfferNewerHelpFile(main, language); });
     if (cfg.AssignHelpFile()) return;
@@ -151,7 +150,7 @@ void ChangeSettingsPath(TWKMainForm& main) {
     const int result =
         main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
     if (result != mrOk) return;
-    // Translates again, since the settings folder contains the user's names of the extra fields.
+    // Translates again, since the new settings folder may have other names for the extra fields.
     Guarded([&] { main.ApplyLanguage(); });
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });

@@ -242,8 +242,8 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
-// Called after each change, so that a crash doesn't lose the list. Does nothing while the program
-// closes or reopens its windows, since the list is incomplete then.
+// Called whenever a window opens or closes, so that the list of open windows survives a crash. Does
+// nothing while the program closes or reopens all windows, since the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->SaveWindowList(AppCfg().GetIniDateiName()); });
@@ -369,7 +369,6 @@ void TWKMainForm::ShowMenuPictures(bool show) {
     }
 }
 
-// Hides the pictures of the menus if the bar would have to scroll.
 void TWKMainForm::ShowMenuPicturesIfRoom() {
     ShowMenuPictures(true);
     if (NeededMenuWidth() > width()) ShowMenuPictures(false);

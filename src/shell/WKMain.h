@@ -44,8 +44,8 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus of the main window, and of the active window or (`ofInactiveWindows`)
-    // all others.
+    // Closes the sub-menus of the main window and of the active window or, with
+    // `ofInactiveWindows`, of all inactive windows.
     void CloseMenus(bool ofInactiveWindows);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
@@ -91,7 +91,8 @@ protected:
     // --- Hooks ---
 
     virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
-    // Opens the window for this code (FollowUps.h). Returns false if the code is unknown.
+    // Opens the follow-up window with this code (FollowUps.h). Returns false if the code is
+    // unknown.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 
@@ -132,13 +133,13 @@ private:
     bool HasBuildChanged() const;
     bool IsBusy() const;
     void HandleShutdownRequest(QSessionManager& session);
-    void HandleShutdownCancelled(); // called if the PC wasn't shut down after all
+    void HandleShutdownCancelled();
 
     // --- Opening windows: WKMain.cpp ---
     void SaveOpenWindows() const;
     bool CloseAllForms(); // false if any window stays open
     bool ConfirmCloseForms();
-    void ResetCloseConfirmations(); // withdraws the windows' agreement to close
+    void ResetCloseConfirmations();
     void ShowNewForm(QWidget* form, const TZNGraphicButton* item);
     void FitBelowMenu(QWidget* form) const;
     void CascadeForm(QWidget* form) const;

@@ -211,7 +211,6 @@ void TWKMainFensterForm::UpdateFavoritTexts(TLine* favorit) const {
     favorit->btnClose->setToolTip(MLText("Dieses Fenster ist bereits geoeffnet"));
 }
 
-// Shows in a favourite whether its window is open.
 void TWKMainFensterForm::ShowOpenIndicator(const TZNMenuItem* menuItem) {
     TLine* favorit = FindFavorit(menuItem);
     if (!favorit) return;

@@ -1,6 +1,6 @@
 // The list of windows beside the main window: open reports, favourites, and open work windows.
 //
-// Each line belongs to a menu entry, under whose name the main settings file stores it.
+// Each line belongs to a menu entry. The main settings file stores the names of these entries.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -39,8 +39,8 @@ public:
     // --- Storing the list in the main settings file ---
 
     void SaveWindowList(const QString& iniFileName) const;
-    // Returns the menu entries of the work windows that were open. `find` returns the menu item
-    // with this name.
+    // Shows the stored favourites. Returns the menu entries of the work windows that were open when
+    // the list was saved. `find` returns the menu entry with a given name.
     std::vector<QPointer<TZNMenuItem>>
     LoadWindowList(const QString& iniFileName,
                    const std::function<TZNMenuItem*(const QString&)>& find);

@@ -184,7 +184,7 @@ void TWKMainForm::FinishStartup() {
 
 // --- End ---
 
-// Returns whether a command that processes events still needs its windows and tables.
+// Returns whether a command is still running, for example one that waits for a message box.
 bool TWKMainForm::IsBusy() const {
     const auto windows = QApplication::topLevelWidgets();
     return QGuiApplication::overrideCursor() || QApplication::activeModalWidget() ||

@@ -1,5 +1,5 @@
-// A list that can be uploaded. Instead of an export, it writes itself as IOF XML 3.0 into the log
-// folder and posts this file. A list that couldn't be built isn't uploaded.
+// A list that is uploaded instead of exported: it is written into the log folder as IOF XML 3.0,
+// and this file is posted. A list that couldn't be built isn't uploaded.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -33,8 +33,7 @@ protected:
                     fileName);
     }
 
-    // If the upload window has its own report id, its first layouts are copied from the list
-    // without upload.
+    // An upload window with its own report id begins with the layouts of the list without upload.
     void InitForm() override {
         List::InitForm();
         if (!info_.ReportId) return;

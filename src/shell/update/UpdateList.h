@@ -17,11 +17,12 @@ struct TUpdateItem {
 
     QString Name() const; // translated
     QString FileName() const;
-    // The name must contain no folder and no "..". Help files and handbooks, which have no
-    // signature, must also have their own extension.
+    // The name must contain no folder and no "..". Help files must end in ".html" and handbooks in
+    // ".pdf", since they have no signature.
     bool HasSafeFileName() const;
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 
-// Returns the setup, and then help file and handbook of each language. The file may be missing.
+// Returns the setup, then the help file and handbook of each language. Returns an empty list if
+// `infoFile` doesn't exist.
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile);
