@@ -16,14 +16,15 @@ QString ShippedDisplayDLLName();
 // Returns the shipped library if the file names none.
 QString ReadDisplayDLLName(const QString& iniFileName);
 
-// Replaces the library for all windows that use the board. If the file doesn't exist, keeps the old
-// library; if it can't be loaded, there is no board. Both show a message and return false.
+// Loads the driver library of the display board, which all windows share. If the file doesn't
+// exist, keeps the former library. If the file can't be loaded, there is no board. In both cases,
+// shows a message and returns false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Returns a number that changes whenever another driver library is loaded. The windows must then
 // send their content again.
 int DisplayDriverGeneration();
 
-// A window's connection to the board. The board stays open as long as any window has one.
+// A window's connection to the display board, which stays open as long as any window is connected.
 class TBoardConnection {
 public:
     TBoardConnection() = default;

@@ -8,7 +8,7 @@
 
 #include <QRegularExpression>
 
-// Fields are never quoted, because other boards read this file too.
+// Fields are never quoted, because the boards that read this file expect no quotes.
 static QString Line(const QStringList& fields) {
     return fields.join(';') + ";\r\n";
 }

@@ -315,7 +315,8 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Restarts the board's clocks. Otherwise the old ones would stand still or run beside the new ones.
+// Called when the user switches between clocks of the board and of this PC. Stops the former
+// clocks, which would otherwise stay on the board.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

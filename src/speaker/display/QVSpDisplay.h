@@ -70,7 +70,7 @@ private:
     void ShowBoardDescription();
     void ShowLeader();
     void ShowClock();
-    void RestartBoardClocks(); // when the user switches between the board's clocks and this PC's
+    void RestartBoardClocks();
     void ShowList();
     TOutcome WriteListFile(const QString& fileName);
 

@@ -66,8 +66,8 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
     }
 }
 
-// Returns the team's total time at the finish if it has no result code. Otherwise returns how long
-// the class had been running when the team punched.
+// At the finish, returns the total time of a team without a result code. Otherwise returns the time
+// from the start of the class to the punch.
 TErgWert ElapsedZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code,
                               int punch, const TRestart& restart) {
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {

@@ -25,7 +25,7 @@ struct TIntermediateRow {
 
     struct TControl {
         int Punch = Zeit::Keine;
-        TErgWert KatZeit; // class's clock at the punch
+        TErgWert KatZeit; // from the start of the class to the punch
     };
     std::vector<TControl> Controls; // one for each column
 

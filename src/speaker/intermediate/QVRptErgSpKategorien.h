@@ -84,7 +84,7 @@ private:
     TMemTable* AuswMemKat = nullptr;
     QHash<int, QString> katTypNames_;
     QSet<int> savedSelection_;
-    // The chosen columns as stored in SpResult.ini. The text is empty for rows without a choice.
+    // The columns of each class and leg as last stored in SpResult.ini; empty without a choice.
     QMap<QString, QString> storedChoices_;
     // The columns chosen in this window, kept while the rows are rebuilt.
     QMap<QString, QString> currentChoices_;

@@ -1,4 +1,4 @@
-// The selection of the intermediate results: a row for each class and leg, with its columns.
+// The rows in which the user selects classes, legs and the columns that the list shows for them.
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/names/LookupTexts.h"
 #include "framework/controls/AddControls.h"

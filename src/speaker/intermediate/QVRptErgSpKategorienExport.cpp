@@ -94,7 +94,7 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
                        row->Gesamt.Pl};
     }
 
-    // Split times count from the runner's own start, not by the class's clock.
+    // Split times count from the runner's own start, not from the start of his class.
     ChipTeilnRpt.Clear();
     ChipTeilnRpt.RptZeitFormat = XMLZeitFormat(ZeitFormat());
     const QList<int> codes = result->Columns.Codes();

@@ -21,8 +21,8 @@ struct TRadioColumns {
     QList<int> Codes() const;
     QString SortLabel() const { return Labels.value(SortIndex - 1); } // empty for the total
 
-    // Makes columns of the first ten labels. Ranks the runners by the column sortLabel or, if it
-    // isn't among these, by the total time.
+    // Makes columns of the first ten radio controls. Ranks the runners by the column `sortLabel`
+    // or, if there is no such column, by the total time.
     static TRadioColumns FromLabels(const QStringList& labels, const QString& sortLabel = {});
 
     // Returns the columns that Text() has saved, without those that aren't in `controls` any more.

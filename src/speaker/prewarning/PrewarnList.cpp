@@ -8,8 +8,7 @@ namespace {
 
 constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches are positive
 
-// Returns a finish punch for each runner of the leg who has a stored finish, but no finish punch
-// with a time.
+// Makes finish punches of stored finish times, for the leg's runners without a timed finish punch.
 std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRaceTeam& team,
                                                   int lNr) {
     const TRaceRunner* const legRunner = team.Runner(lNr);
@@ -18,7 +17,7 @@ std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRa
     for (const TRacePunch& punch : team.Punches) {
         if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
         if (team.IsBeforeRun(punch)) continue;
-        // A punch with an unknown card counts for the leg's own runner.
+        // A punch with an unknown card counts for `legRunner`, not for an extra runner.
         const TRaceRunner* const runner = FindPunchRunner(kat, team, punch);
         havePunched.insert(runner ? runner : legRunner);
     }
@@ -33,8 +32,8 @@ std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRa
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // Skips a runner without a card number of his own, since FindPunchRunner() would give his
-        // punch to another runner.
+        // Skips a runner if a teammate has the same card number, and FindPunchRunner() finds the
+        // teammate.
         if (FindPunchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
@@ -54,8 +53,8 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     return punches;
 }
 
-// Returns the key of a punch's row. For a runner's first finish, computes it from his IdNr, because
-// the finish may be recorded before the punch arrives.
+// Returns the key of a punch's row. The key of a runner's first finish is made from his IdNr, so
+// that it stays the same if the punch arrives after the recorded finish.
 int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner,
                    std::set<int>& seenFinishers) {
     const bool isFirst =
@@ -97,8 +96,8 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// Returns the team's standing at the finish or a control. At a control, the total is how long the
-// class has been running. A runner with a result code gets no place, even if the team continues
+// Returns the team's standing at the finish or a control. At a control, the total time counts from
+// the start of the class. A runner with a result code gets no place, even if the team continues
 // with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
@@ -168,8 +167,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // Compares the card too: an extra runner who takes over the leg also gets the IdNr of
-            // the leg's former runner.
+            // `old` may be another runner with the same IdNr: an extra runner who takes over the
+            // leg gets the IdNr of the former runner. So this compares the card, too.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {
@@ -225,8 +224,8 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // If the punch that counts has an unknown card, none of the team's items has got the place
-        // yet. Then the best item gets it.
+        // If the punch that decides the team's place has an unknown card, it has no item. Then the
+        // team's best item gets the place.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {

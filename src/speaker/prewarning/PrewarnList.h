@@ -1,8 +1,8 @@
 // The runners who have just passed a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// A late punch moves the places of the others back. At the finish, a recorded time counts as a
-// punch, but isn't stored as one, because the time may still go to another runner.
+// A punch that arrives late worsens the places of slower runners. At the finish, a recorded time
+// counts as a punch, but isn't stored as one, because the time may still go to another runner.
 #pragma once
 
 #include "data/race/Race.h"

@@ -81,7 +81,7 @@ private:
     int aktWatchTime = TPrewarnRules().WatchTime;
     int aktQRTeilnStIdNr = -1; // the runner for whom the quick ranking was made
 
-    // Values from the settings, used until the points and classes are known.
+    // Values from the settings, used until the lists of controls and classes are filled.
     int storedCodeNr_ = ZielCodeNr;
     QString storedSelections_;
 

@@ -9,6 +9,6 @@ std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam
 const TRaceRunner* FindPunchRunner(const TRaceKat& kat, const TRaceTeam& team,
                                    const TRacePunch& punch);
 
-// Returns the runner whose finish counts for the leg: while no card is read, the one who has
-// punched the finish, otherwise the leg's own runner.
+// Returns the runner who has punched the leg's finish, if his card isn't read yet. Otherwise
+// returns the leg's regular runner, not an extra runner.
 const TRaceRunner* RunnerOfLegFinish(const TRaceTeam& team, int lNr);

@@ -25,7 +25,8 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // Pass times of the class's clock: now, when the leg began, and when the leader arrived.
+    // The arguments count from the start of the class: the current time, the beginning of the leg,
+    // and the arrival of the leader.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -49,7 +49,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
-    // Shows this panel in place of the top panel and with its height, so that the rows don't move.
+    // Moves BottomPanel to the top, where it replaces TopPanel while the user deletes a split time.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);
 
@@ -176,7 +176,7 @@ TRaceScope TQVSpSpeakerForm::ScopeToRead(int katNr) const {
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
-// Returns the time of day. Markers expire by it, so that they work on any date.
+// Returns the time of day, by which markers expire even if the competition has another date.
 int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }
