@@ -1,4 +1,3 @@
-// Creates the controls of a menu from its TMenu.
 #pragma once
 
 #include "shell/MainMenu.h"

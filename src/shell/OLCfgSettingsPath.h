@@ -41,9 +41,9 @@ private:
     void CopyLogsAndCertificates(const QString& verz);
 
     bool isFirstStart_ = false;
-    QString missingSettingsVerz_; // the settings folder that didn't exist when the program started
-    bool isMissingVerzBack_ = false; // the missing folder exists again
-    bool isNewVerz_ = false;         // the user has chosen another settings folder
+    QString missingSettingsVerz_; // missing when the program started
+    bool isMissingVerzBack_ = false;
+    bool isNewVerz_ = false; // the user has chosen another settings folder
     // If false, uses the settings that the new folder contains.
     bool DoCopyAppSettings = true;
 };

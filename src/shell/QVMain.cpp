@@ -230,7 +230,7 @@ void TQVMainForm::CloseWK() {
     SetOpenMark({});
 }
 
-// Opens the competition that was open last. If it is damaged, remembers its folder for the repair.
+// If the competition is damaged, remembers its folder for the repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LastWKVerz;

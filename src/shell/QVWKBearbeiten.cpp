@@ -42,7 +42,7 @@ void TQVWKBearbeitenForm::ValidateData() {
     ConfirmChangeOnServer(this, AktWK()->aktWKVerz);
 }
 
-// Reads the settings again first, since other PCs may have changed them meanwhile.
+// Reads the settings again first, since other PCs may have changed them.
 void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();

@@ -161,7 +161,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 // --- The target ---
 
-// Lets the user edit folder and date only for a new competition, not for the open one.
+// Lets the user edit folder and date only for a new competition.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
     fld_nzDatum->setEnabled(IsNew());
@@ -296,7 +296,7 @@ void TQVWKKopierenForm::ConfirmOverwrite() {
     if (!FrageNein(this, FormCaption, VerlusteQuestionText(question, verluste))) Abort();
 }
 
-// Returns an empty text if there are no losses, or if the data are too damaged to count them.
+// Returns an empty text also if the data are too damaged to count the losses.
 QString TQVWKKopierenForm::VerlusteText() const {
     try {
         return VerlusteByCopy(ChosenOptions()).Text();

@@ -64,6 +64,6 @@ private:
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // set while OK is processed
     QString proposed_;           // the proposed folder name, until the user changes it
-    bool isReadingList_ = true;  // the list of competitions is being read
+    bool isReadingList_ = true;
     bool hasCopied_ = false;
 };

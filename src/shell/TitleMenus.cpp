@@ -143,8 +143,7 @@ void ChangeLanguage(TWKMainForm& main) {
                           ToSystemPath(GetHelpDateiName(language)));
 }
 
-// Lets the user choose another settings folder. On the first start, the main window opens the
-// competition afterwards.
+// On the first start, the main window opens the competition afterwards.
 void ChangeSettingsPath(TWKMainForm& main) {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     const int result =

@@ -132,8 +132,7 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
     if (place != original) MoveFormWithoutSaving(form, place);
 }
 
-// Shows the window, processes events, and then lets the window load its data. The user may have
-// closed the window by then.
+// The user may close the window before it has loaded its data.
 void TWKMainForm::ShowNewForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
@@ -293,7 +292,6 @@ void TWKMainForm::HandleMessage(TZNMessage& message) {
     }
 }
 
-// Minimising the main window hides all other windows too.
 void TWKMainForm::ChangeEvent(QEvent* e) {
     TZNTitleForm::ChangeEvent(e);
     if (e->type() != QEvent::WindowStateChange) return;
@@ -353,7 +351,7 @@ void TWKMainForm::SetMainCaption() {
     stf_IsRemote->setFont(font);
 }
 
-// Calculates the width itself, because the menu bar only knows it when it is visible.
+// The menu bar only knows its width when it is visible.
 int TWKMainForm::NeededMenuWidth() const {
     int width = 20;
     for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {

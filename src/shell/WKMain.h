@@ -54,8 +54,7 @@ public:
 
     // --- The open competition, as the main window shows it ---
 
-    // Opens the competition that the settings name, if any. If that fails, shows the error and
-    // aborts.
+    // Opens the competition that the settings name, if any. Aborts with a message on failure.
     virtual void OpenWK() = 0;
     bool IsWKOpen() const;
     void SetMainCaption();           // also updates the status line
@@ -91,8 +90,7 @@ protected:
     // --- Hooks ---
 
     virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
-    // Opens the follow-up window with this code (FollowUps.h). Returns false if the code is
-    // unknown.
+    // Opens the follow-up window with this code (FollowUps.h). Returns false for an unknown code.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 

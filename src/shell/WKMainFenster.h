@@ -1,6 +1,6 @@
 // The list of windows beside the main window: open reports, favourites, and open work windows.
 //
-// Each line belongs to a menu entry. The main settings file stores the names of these entries.
+// Each line belongs to a menu entry, whose name is stored in the main settings file.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -45,7 +45,7 @@ public:
     LoadWindowList(const QString& iniFileName,
                    const std::function<TZNMenuItem*(const QString&)>& find);
 
-    void Translate(); // call it after a change of the language
+    void Translate();
 
 protected:
     void FormCloseQuery(bool& canClose) override;

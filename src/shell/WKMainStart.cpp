@@ -163,7 +163,7 @@ void TWKMainForm::OpenLastOrLocalWK() {
     Guarded([this] { OpenWK(); });
 }
 
-// Called when the event loop runs and the program is ready.
+// Called when the event loop runs.
 void TWKMainForm::FinishStartup() {
     if (splash_) splash_->Finish();
     if (programEnds_) {
@@ -201,8 +201,7 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     closeGranted_ = canClose;
 }
 
-// Asks all windows whether they can close, but closes none, because another program may still
-// refuse the shutdown.
+// Closes no window yet, because another program may still refuse the shutdown.
 void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {
@@ -246,8 +245,8 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     return TZNTitleForm::EventFilter(watched, e);
 }
 
-// Saves the list of open windows before they close. Ends the engine after all tables are closed.
-// Writes the settings last, when nothing changes them any more.
+// Saves the list of open windows before they close, and the settings last, when nothing changes
+// them any more.
 void TWKMainForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { Fenster->SaveWindowList(AppCfg().GetIniDateiName()); });
     if (!CloseAllForms()) {

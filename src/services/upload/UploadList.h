@@ -9,8 +9,8 @@
 
 QString UploadTitle(TUploadKind kind); // German, for MLText
 void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind);
-// Writes the list into a new XML file, and returns the file's name. On failure deletes the file,
-// shows a message and aborts.
+// Writes the list into a new XML file, and returns the file's name. Aborts with a message on
+// failure.
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link);
 
 template <class List>
@@ -41,8 +41,7 @@ protected:
         this->ReportWriter.SetReportId(info_.ReportId);
     }
 
-    // Writes the list as it was last built. Refuses an empty list, which would replace the
-    // service's list.
+    // Refuses an empty list, which would replace the service's list.
     QString WriteListFile() {
         if (this->AuswahlVisible && this->tvReportAuswahl->SelectedCount() == 0) {
             ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");

@@ -23,6 +23,5 @@ struct TUpdateItem {
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 
-// Returns the setup, then the help file and handbook of each language. Returns an empty list if
-// `infoFile` doesn't exist.
+// Returns the setup, then help files and handbooks. Returns an empty list if `infoFile` is missing.
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile);

@@ -16,9 +16,9 @@ QString ShippedDisplayDLLName();
 // Returns the shipped library if the file names none.
 QString ReadDisplayDLLName(const QString& iniFileName);
 
-// Loads the driver library of the display board, which all windows share. If the file doesn't
-// exist, keeps the former library. If the file can't be loaded, there is no board. In both cases,
-// shows a message and returns false.
+// Loads the display board's driver library for all windows. If the file doesn't exist, the former
+// library stays. If it can't be loaded, there is no board. Both cases show a message and return
+// false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Returns a number that changes whenever another driver library is loaded. The windows must then
 // send their content again.

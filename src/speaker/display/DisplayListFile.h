@@ -4,8 +4,7 @@
 #include "speaker/display/DisplayStandings.h"
 #include "speaker/race/RaceTexts.h"
 
-// Returns the content of the list. Leaves out teams without a time at the displayed start, control
-// or finish.
+// Leaves out teams without a time at the displayed start, control or finish.
 QByteArray DisplayListContent(const TDisplayStandings& standings, const TRaceTexts& texts);
 
 // Returns for example "H21_2_Ziel" in the folder. `withStamp` adds the date and time and ".csv".

@@ -74,8 +74,7 @@ void TQVSpDisplayForm::AfterVisible() {
     TLegForm::AfterVisible();
 }
 
-// Returns whether another window controls the board. Doesn't check which windows are visible,
-// because a minimised window is hidden.
+// Doesn't check which windows are visible, because a minimised window is hidden.
 bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
         const auto* const other = dynamic_cast<const TQVSpDisplayForm*>(window);

@@ -60,7 +60,7 @@ private:
     void LoadChosenLibrary();
     void SaveSettingsAtOnce();
     int ChosenPoint() const;
-    QString ShownPostenText() const; // name of the shown point
+    QString ShownPostenText() const;
     TRaceScope ScopeToRead(int katNr) const;
     quint8 Mode() const { return quint8(standings_.Point); }
 

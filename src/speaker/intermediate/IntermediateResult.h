@@ -1,5 +1,5 @@
-// Computes the intermediate result of a class and leg: its teams with their times and places at
-// some radio controls and after the leg.
+// Computes the intermediate result of a class and leg: the times and places of its teams at some
+// radio controls and after the leg.
 #pragma once
 
 #include "data/race/Race.h"

@@ -1,5 +1,4 @@
-// The list of intermediate results: for each selected class and leg the teams with their times and
-// places at up to ten radio controls and after the leg.
+// The list of intermediate results at up to ten radio controls, for each selected class and leg.
 //
 // Exports use the times and places of the last build. A derived window that hides gb_Wieviele in
 // its constructor neither reads nor writes the settings of this group.

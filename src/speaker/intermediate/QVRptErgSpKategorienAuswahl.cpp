@@ -104,8 +104,7 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
 
 // Keeps the columns chosen in this window, even if another window has stored other columns.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
-    // Doesn't replace currentChoices_: after a failed refresh, the selection has no rows, and all
-    // choices would be lost.
+    // After a failed refresh, the selection has no rows, so currentChoices_ must not be replaced.
     currentChoices_.insert(ColumnChoicesByKey());
     TQVRptErgBaseForm::CloseAuswahl();
 }

@@ -75,7 +75,6 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
 
 // --- IOF XML ---
 
-// Writes the class of the group, and the radio controls of the group's leg.
 QString TQVRptErgSpKategorienForm::WriteXMLGroup(int groupId) {
     TXMLFunkposten funkposten;
     if (const auto result = results_.find(groupId); result != results_.end()) {

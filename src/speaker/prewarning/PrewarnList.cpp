@@ -39,8 +39,7 @@ std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRa
     return punches;
 }
 
-// Returns the punches with a time at this control. At the finish, recorded finishes count as
-// punches.
+// At the finish, recorded times count as punches, too.
 std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, int codeNr) {
     std::vector<TRacePunch> punches;
     for (const TRacePunch& punch : team.Punches) {
@@ -91,14 +90,12 @@ int TPrewarnList::KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const {
 
 // --- Rows ---
 
-// A recorded finish has priority over the punch.
 int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const {
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// Returns the team's standing at the finish or a control. At a control, the total time counts from
-// the start of the class. A runner with a result code gets no place, even if the team continues
-// with an extra runner.
+// At a control, the total time counts from the start of the class. A runner with a result code gets
+// no place, even if the team continues with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
     TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
@@ -135,7 +132,6 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
-    // Returns whether the board already shows this punch.
     const auto isSent = [&](const TPrewarnRow& row) {
         return std::ranges::any_of(std::as_const(Rows), [&](const TPrewarnRow& each) {
             return each.Sent && each.Team.IdNr == row.Team.IdNr && each.LNr == row.LNr &&
@@ -167,8 +163,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // `old` may be another runner with the same IdNr: an extra runner who takes over the
-            // leg gets the IdNr of the former runner. So this compares the card, too.
+            // `old` may be another runner: an extra runner who takes over the leg gets the former
+            // runner's IdNr. So this compares the card, too.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {

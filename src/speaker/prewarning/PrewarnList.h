@@ -53,7 +53,7 @@ struct TPrewarnRules : TMarkerRules {
 class TPrewarnList {
 public:
     TPrewarnList() = default;
-    // Creates the list with all punches made so far, and highlights none of them as new.
+    // Highlights none of the punches made so far as new.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
     // Returns the IdNr of the latest new row, if there is one.

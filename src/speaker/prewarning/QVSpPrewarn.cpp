@@ -11,8 +11,7 @@ namespace {
 constexpr int WindowCode = 6020;
 constexpr char Section[] = "Prewarn";
 constexpr char ErgCaption[] = "Schnell-Rangliste";
-// The usual time between two updates. A punch must appear within five seconds, and storing takes up
-// to one.
+// A punch must appear within five seconds, and storing takes up to one.
 constexpr int UsualInterval = 4 * Zeit::Sekunde;
 constexpr int UsualQuickPlaces = 10;
 constexpr int MaxStoredKats = 10; // if more are selected, the next start selects all

@@ -10,5 +10,5 @@ const TRaceRunner* FindPunchRunner(const TRaceKat& kat, const TRaceTeam& team,
                                    const TRacePunch& punch);
 
 // Returns the runner who has punched the leg's finish, if his card isn't read yet. Otherwise
-// returns the leg's regular runner, not an extra runner.
+// returns the leg's regular runner.
 const TRaceRunner* RunnerOfLegFinish(const TRaceTeam& team, int lNr);

@@ -25,8 +25,7 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // The arguments count from the start of the class: the current time, the beginning of the leg,
-    // and the arrival of the leader.
+    // All times count from the start of the class: now, the leg's beginning, the leader's arrival.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -256,8 +256,8 @@ void TQVSpSpeakerForm::FillTeamPanel() {
 
 // --- Deleting a radio punch ---
 
-// Switches the mode in which a click deletes a split time. In this mode, the rows aren't updated,
-// so that they don't move under the mouse.
+// While a click deletes a split time, the rows aren't updated, so that they don't move under the
+// mouse.
 void TQVSpSpeakerForm::SetDeleteMode(bool isOn) {
     IsPaused = IsDeletingPunch = isOn;
     UpdateTimer.stop();
