@@ -22,7 +22,7 @@ int ZeitSortValue(Row row) {
     return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.UnderWayRank;
 }
 
-// Returns the places that the team has gained since the changeover.
+// Returns the places gained since the handover.
 QVariant PlacesGained(Row row) {
     return row.Zeit.Pl > 0 && row.Vor.Pl > 0 ? QVariant(row.Vor.Pl - row.Zeit.Pl) : QVariant();
 }

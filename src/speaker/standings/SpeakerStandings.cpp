@@ -25,8 +25,7 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-// Adds late entries, and removes teams that were moved to another class. Rows and teams are ordered
-// by IdNr.
+// Adds late entries, and removes teams moved to another class. Rows and teams are sorted by IdNr.
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -55,8 +54,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row now shows another runner, its split times must change too: a user who deletes one
-    // relies on the name in the row.
+    // If a row now shows another runner, updates the split times too, so that a user doesn't delete
+    // the former runner's.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             RunnerOfLegFinish(*race.Team(row.Key()), aktLNr);
@@ -69,8 +68,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateSplitTimes(row, team, rules.Now);
 
-            // Shows no error for a runner who was first seen after the mass restart: he may have
-            // started there while the previous runner was still out.
+            // It isn't an error if the runner was first seen after the mass start: he may have
+            // started there before his handover.
             const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
@@ -165,7 +164,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     KataktLeader = gesamt.ComputePlacesAndBestTime();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
-        // Counts runners with and without a read card.
+        // Counts runners who have finished, even if their card isn't read yet.
         if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig;
         if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
     }
@@ -189,7 +188,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     }
 }
 
-// Ranks running teams by the last radio control that they have passed, or else by their changeover.
+// Ranks running teams by the last radio control passed, or else by their handover.
 void TSpeakerStandings::RankRowsByProgress() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);

@@ -1,6 +1,6 @@
 // The standings of one class and leg for the speaker, without teams that did not start.
 //
-// The radio controls are fixed when the object is created. Update() refreshes everything else.
+// The constructor sets the radio controls. Update() refreshes everything else.
 #pragma once
 
 #include "data/race/Race.h"
@@ -18,7 +18,7 @@ struct TSpeakerRow {
     TErgWert Zeit; // total time, known from the finish punch on
     bool ZeitOffz = true;
     bool ImNotstart = false;
-    TErgWert Vor; // total time at the changeover
+    TErgWert Vor; // total time at the handover
     bool VorImNotStart = false;
     bool VorFehler = false; // the runner has started, but the previous leg has no time
     TErgWert Str;           // leg time
@@ -36,8 +36,7 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // Reads all times so far, and highlights none as new. Uses the first five of those `controls`
-    // that the user shows.
+    // Reads all times so far, and marks none as new. Uses the first five `controls` with Show set.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 
@@ -49,14 +48,13 @@ public:
     TRaceKat Kat;
     int aktLNr = 1;
     TRestart Restart;
-    int KatVorLeader = Zeit::Keine; // at the changeover; 0 on the first leg
+    int KatVorLeader = Zeit::Keine; // at the handover; 0 on the first leg
     int KataktLeader = Zeit::Keine;
     int AnzFertig = 0;
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    // UpdateTeams(), UpdateRunnerAndFinish() and UpdateHandover() return whether places may have
-    // changed.
+    // The bool functions below return whether places may have changed.
     bool UpdateTeams(const TRace& race);
     bool UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner,
                                int now);

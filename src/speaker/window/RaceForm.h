@@ -26,7 +26,7 @@ public:
     void miRefreshClick() override { RefreshData(); }
 
 protected:
-    // The main grid view is tvWorkGridDB. It gets the name viewName, and has no dataset.
+    // `viewName` becomes the object name of tvWorkGridDB, the main grid view.
     TRaceForm(QWidget* owner, const char* name, const char* viewName);
 
     virtual void Rebuild() = 0;
@@ -38,7 +38,7 @@ protected:
     void UpdateNow();
     void StopAndSetUpdateInterval(int hundredths); // pause between two ticks; 0: no ticks
     void ResumeUpdate();
-    // Runs work that the user has started. If the tables fail, shows a message and returns false.
+    // Runs `work`. If it throws a database error, shows the error and returns false.
     bool RunOrShowTableError(const std::function<void()>& work);
 
     TRaceTexts Texts() const;
@@ -47,9 +47,8 @@ protected:
 
     // --- Controls that these windows share ---
     static TControlImage WorkButtonImage(int index);
-    // Adds items for markers and zoom to the work menu.
     void AddMarkerAndZoomItems(std::function<void()> clearMarkers);
-    void MoveLayoutItemsToWorkMenu(); // adds items for the columns, and hides those of the title
+    void MoveLayoutItemsToWorkMenu();
     static TZNWKZeitEdit* AddDurationEdit(TControlPlace place, const char* name,
                                           const QString& caption,
                                           const QString& hint = "Format: SS:MM:SS");

@@ -20,7 +20,6 @@ inline void StyleAsFirst(TGridCell& cell) {
 }
 } // namespace RaceLook
 
-// Returns an empty value if the number is 0 or less.
 inline QVariant NumberCell(int number) {
     return number > 0 ? QVariant(number) : QVariant();
 }

@@ -43,9 +43,9 @@ protected:
     bool Refreshing = false;
     TShownTimeSettings ShownSettings; // for the times on the board
 
-    // Tables are linked, opened, refreshed and closed with the window. Their event handlers must
-    // not show messages.
     TKarteiTable KatDB;
+    // The window also opens, refreshes and closes the table. Its event handlers must not show
+    // messages.
     void AddTable(TKarteiTable& table, const QString& tableName);
     // Shows an error of the table engine to the user, then aborts.
     void RunOrAbort(const std::function<void()>& change, const QString& tableName = Kat::Table);
@@ -62,7 +62,7 @@ protected:
         InsertPanelField(row, edit, caption, width, readOnly);
         return edit;
     }
-    // Appends a command to the work menu. `image` is an image of imlWorkStl.
+    // `image` is an image of imlWorkStl.
     TZNMenuItem* AddWorkCommand(const char* name, const QString& caption, const QString& hint,
                                 int image, std::function<void()> click);
     // Appends a command that stores the settings and opens a report.

@@ -21,8 +21,7 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-// The longest wait for a locked table. It is short, since the user is still holding the mouse
-// button.
+// Longest wait for a locked table. Short, since the user is holding the mouse button.
 constexpr std::chrono::milliseconds DropLockWait{1500};
 
 } // namespace
@@ -118,7 +117,7 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-// Ignores focus events, which the views send even while the window is being destroyed.
+// The views send focus events even while the window is being destroyed.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
     isDestructing_ = true;
@@ -291,8 +290,8 @@ TTimeBoardForm::TKatLock::~TKatLock() {
     TryChanges(table_, [this] { table_.UnlockTable(); }); // does nothing if the table is closed
 }
 
-// Shows the current data, and tells the user that another PC has changed the class. Focuses the
-// board, so that further typing doesn't change another class.
+// Shows the current data and a message. Focuses the board, so that further typing doesn't change
+// another class.
 void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     const QString katKurz = fld_KatKurz->text();
     const bool exists = KatDB.Locate(Kat::KatNr, key.KatNr);
@@ -316,7 +315,6 @@ void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
     if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectOutdatedChange(key);
 }
 
-// Rejects a drag or command if another PC has changed the class since it was displayed.
 void TTimeBoardForm::LocateUnchangedKatOrReject(TBoardKey key) {
     DiscardAndAbortIfSettingsChanged();
     LocateKatOrReject(key);
@@ -326,8 +324,8 @@ void TTimeBoardForm::LocateUnchangedKatOrReject(TBoardKey key) {
         RejectOutdatedChange(key);
 }
 
-// Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
-// has changed one that the user has changed too.
+// Loads the stored values into all fields that the user hasn't changed. Returns false if the user
+// and another PC have changed a field differently.
 bool TTimeBoardForm::TryMergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);
@@ -342,8 +340,8 @@ bool TTimeBoardForm::TryMergeStoredChanges() {
     return isMergeable;
 }
 
-// Stores the panel's values. Returns false if another PC has changed the class since the checks.
-// The caller then tells the user, after the transaction.
+// Returns false if another PC has changed the class since the checks. The caller tells the user
+// after the transaction.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
@@ -395,8 +393,7 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
-    // If teams have finished, the user is correcting a past start, not postponing a future one. So
-    // "no" is the default.
+    // If teams have finished, the user is correcting a past start, so "no" is the default.
     const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();
@@ -517,7 +514,7 @@ void TTimeBoardForm::HandleDragOver(const TGridDragPlace& at, bool& accept) {
 void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
-    UnlockAfterDrag(); // releases the lock, so that other PCs don't wait for the user's answer
+    UnlockAfterDrag(); // other PCs shouldn't wait for the user's answer
     ConfirmResultChange(CountTeamsAffectedByDrop(cell, zeit),
                         MoveWarning(cell.Key, cell.Zeit, zeit));
     AskAboutFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);

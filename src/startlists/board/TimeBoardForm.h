@@ -1,8 +1,8 @@
 // Base of the windows in which classes or their legs get a time. It has a board, a list of the
 // classes without a time, and a panel for the focused class. See TQVStlOrganisationKatForm.
 //
-// Another PC may change the same class meanwhile. Only edits that the user has changed are stored.
-// If both have changed the same edit, or the class is gone, the user has to decide again.
+// Only the fields that the user has changed are stored, since another PC may change the same class.
+// If both have changed the same field, or the class is gone, the user has to decide again.
 //
 // Once the panel is changed or in move mode, only Save and Cancel are possible.
 #pragma once
@@ -28,8 +28,8 @@ public:
     TZNGridView* const tvKat = ListView;
     TZNMenuItem* miMoveStartZ1;
 
-    // The controls of the panel that edits a class. A derived window adds its fields to KatRow or
-    // to further rows, then calls AddPanelButtons().
+    // The panel that edits a class. A derived window adds its fields to KatRow or further rows,
+    // then calls AddPanelButtons().
     QHBoxLayout* KatRow;
     TZNIntegerEdit* fld_KatNr;
     TZNTextEdit* fld_KatKurz;
@@ -49,12 +49,12 @@ protected:
 
     // --- What is shown ---
 
-    // Shows these cells on the board and in the list, which only needs their keys and left texts.
-    // Call this in RefreshViews().
+    // Shows cells on the board and in the list, which uses only Key and Left. Call it in
+    // RefreshViews().
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
-    // Loads the window's own fields for the current class of KatDB.
+    // Loads the derived window's fields for the current class of KatDB.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
     // Returns the time in KatDB. It differs from the cell's time if another PC has changed it.
@@ -71,29 +71,26 @@ protected:
     // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
     // engine are shown to the user, and the board is rebuilt afterwards ---
 
-    // Stores the values of the class panel, which have been checked. In move mode, also moves the
-    // time of all other classes that have the same time. Runs in a transaction, so it must not show
-    // messages.
+    // Stores the checked values of the panel. In move mode, also moves all other classes with the
+    // same time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     virtual void StoreTimeRemoval(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
-    virtual void StoreDroppedCell(const TBoardCell& cell,
-                                  int zeit) = 0; // Zeit::Keine for a cell from the list
+    // cell.Zeit is Zeit::Keine for a cell from the list.
+    virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
     virtual void CheckAfterDrop() {}             // called when the panel shows the cell
-    // Returns a translated warning about other changes that moving a start from `from` to `to`
-    // would cause.
+    // Returns a translated warning if moving a start from `from` to `to` changes other starts too.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
-    // Returns a warning that the user must confirm before the panel is saved, or an empty text.
+    // Returns a warning to confirm before the panel is saved, or an empty text.
     virtual QString SaveWarning(int from, int to) {
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
     // Returns the mass starts that change: "H21/3 (12:30:00)".
     QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
-    // Returns the later starts that can move along with a time: "H21 (12:30:00)".
+    // Returns the later starts that can move together with the start at `from`: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
-    // Releases the locks of LockForDrag(). Called when a drag ends, before errors are shown. May be
-    // called several times.
+    // Called when a drag ends, before errors are shown. May be called several times.
     virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyTimeEdit() {}
@@ -118,7 +115,7 @@ protected:
         TKarteiTable& table_;
     };
 
-    // The user's answer to the question whether later starts move by the same time.
+    // The user's answer whether later starts move too.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // Returns the time in the edit. A time of day gets the day of the time that it replaces.
     static int TypedZeit(const TZNWKZeitEdit& edit, int formerZeit);
@@ -150,11 +147,11 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowCellInPanel(const TBoardCell* cell);
-    // Returns whether the class has the time being moved. False outside move mode.
+    // Returns whether move mode is moving a time of this class.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int movedZeit);
 
-    // These functions tell the user and abort if the class isn't as the panel shows it.
+    // These three functions tell the user and abort if the class isn't as the panel shows it.
     void DiscardAndAbortIfSettingsChanged();
     void LocateKatOrReject(TBoardKey key);
     void LocateUnchangedKatOrReject(TBoardKey key);
@@ -163,10 +160,9 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Returns how many teams have a finish on the key's leg or later. Includes the classes whose
-    // starts move together with the key's class.
+    // Counts the teams with a finish on the key's leg or later, also in classes that move mode
+    // moves along.
     int CountAffectedTeams(TBoardKey key) const;
-    // Aborts if the user cancels.
     void AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int to);
 
     void miMoveStartZ1Click();

@@ -38,13 +38,12 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
     miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
-// Reads the data again. Aborts if the command isn't allowed any more, for example because a runner
-// has finished since the window was opened.
+// Aborts if the command is no longer allowed, for example because a runner has finished meanwhile.
 void TQVStlErstellenKatForm::RebuildAndCheckAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
     Rebuild();
-    if (katNr != aktKatNr_) FocusKat(katNr); // unless the class was deleted
+    if (katNr != aktKatNr_) FocusKat(katNr); // the class is gone: don't change another one
     if (isAllowed()) return;
     QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     text.prepend(MLText(startData_.HasZielzeit() ? "Einige Teilnehmer haben bereits Zielzeiten."
@@ -228,8 +227,8 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// Returns the other teams that get a new number because a team was dragged. Returns nothing before
-// the day of the race, since the user only has to confirm once the teams have their bibs and maps.
+// Returns the other teams that get a new number because a team was dragged. Returns none before the
+// day of the race: the teams have no bibs and maps yet.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;

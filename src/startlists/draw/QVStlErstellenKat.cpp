@@ -253,7 +253,7 @@ void TQVStlErstellenKatForm::CloseQuery(bool& canClose) {
     if (canClose) TBoardForm::CloseQuery(canClose);
 }
 
-// Stores the setting only if it was changed here, since another PC may have changed it too.
+// Writes the setting only if it was changed here, to keep a change by another PC.
 void TQVStlErstellenKatForm::StoreWKSettings() {
     const int vakant = fld_StlVakant->currentIndex();
     if (std::exchange(shownVakant_, vakant) == vakant) return;
@@ -272,8 +272,7 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// Corrects the first start number of each class. If another PC is editing a class, the next refresh
-// tries again.
+// If another PC is editing a class, the next refresh corrects its first start number.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);

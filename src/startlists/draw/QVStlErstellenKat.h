@@ -1,6 +1,6 @@
-// The window "Startliste erstellen": draws, checks and exchanges start numbers. The board shows the
-// number range of each class, the second tab the teams of a class, the list the status of the
-// classes.
+// The window "Startliste erstellen": draws, checks and exchanges start numbers. The first tab shows
+// the number range of each class, the second the teams of a class. A list beside them shows the
+// status of the classes.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -81,12 +81,12 @@ private:
     bool CanDrawAllKats() const;
     bool CanRenumberKat() const;
     void RebuildAndCheckAllowed(const std::function<bool()>& isAllowed);
-    int AskFirstNrOrAbort(TZNMenuItem* item, int offered); // aborts if the user enters no number
+    int AskFirstNrOrAbort(TZNMenuItem* item, int offered);
     int AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Asks before a command deletes start numbers or occupied vacant places, or changes the map of
-    // a start number. `renumbered` are the other teams that get a new number after a drag.
+    // Asks before a command deletes start numbers or vacant places with runners, or gives a start
+    // number another map. `renumbered` are the other teams that get a new number after a drag.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                          const QStringList& renumbered = {});
     void RunDraw(const TDrawCommand& command);

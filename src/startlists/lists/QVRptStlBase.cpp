@@ -250,8 +250,8 @@ void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& starts
     ReportWriter.WriteLeer();
 }
 
-// Returns the IdNr of the line's team. If the line is a runner's, he becomes the current record of
-// TeilnStDB; returns std::nullopt if he doesn't exist any more.
+// Returns the IdNr of the line's team. If the line shows a runner, makes him TeilnStDB's current
+// record, or returns std::nullopt if he is gone.
 std::optional<int> TQVRptStlBaseForm::LocateLineAndFindTeam(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});
@@ -291,7 +291,7 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
         WriteLabel(*team);
     };
     const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
-    // Empty vacant places have maps, which need labels too.
+    // Vacant places need labels for their maps, even without runners.
     ForEachListedTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
 }
 

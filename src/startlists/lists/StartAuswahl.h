@@ -1,5 +1,5 @@
-// Selections that several report windows of the start share. A window defines one in its
-// constructor, and gets the selected row's key in WriteRecord().
+// Base of report windows in which the user selects start times, classes or legs. A window defines
+// its selection in the constructor. WriteRecord() gets the key of each selected row.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -22,8 +22,7 @@ protected:
     };
     TKatLeg RestartLegOf(TGridRecord row) const;
 
-    // For a selection made with DefineMemAuswahl(): the function that adds the rows, and the column
-    // with times.
+    // For DefineMemAuswahl(): the function that adds the rows, and the column with times.
     std::function<void()> OnAppendAuswahlRows;
     QString ZeitColumn;
 

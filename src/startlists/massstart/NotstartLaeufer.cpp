@@ -76,7 +76,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
         if (Tab() != tabKat) return;
         ConfirmAndStoreFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
-    // Needed because the grid doesn't report a change between two tabs that share a view.
+    // The grid reports no change between tabs that share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
 
     spWorkLeft->SetCaption("Notstart");
@@ -245,7 +245,7 @@ void TQVStlNotstartForm::ConfirmAndStoreFixed(const std::vector<TGridRecord>& ro
     RefreshTeiln();
     FocusWorkGrid();
     tvTeiln->SetTopRow(top);
-    for (int row = 0; row < tvTeiln->RowCount(); ++row) { // rows may have been added or removed
+    for (int row = 0; row < tvTeiln->RowCount(); ++row) {
         if (runnerIn(row) == runner) focused = row;       // runners may have been added or removed
     }
     FocusAndSelectTeilnRow(focused);

@@ -169,8 +169,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // A mass start to which runners are assigned can't be removed, since their teams would have no
-    // time. On restarted legs it can, because their lists report such runners.
+    // A mass start with assigned runners can't be removed, since they would have no start time. On
+    // a leg with a restart it can: the restart list reports these runners.
     for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
@@ -219,8 +219,8 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     return texts.join('\n');
 }
 
-// Returns a warning with the other mass starts that change too, since the moved mass start would
-// overtake them. They keep the new times even if the user moves this one back.
+// Warns of other mass starts that move too, to stay in order. They keep their new times even if the
+// user moves this one back.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

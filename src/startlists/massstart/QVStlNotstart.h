@@ -1,5 +1,6 @@
-// The window "Notstart": sets the mass starts of later legs. One tab lists all runners of the
-// focused mass start. On another tab, users assign runners of a class to it (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass starts of all legs but the first. One tab lists all runners
+// of the focused mass start. On another tab, users assign runners of a class to it
+// (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -49,7 +50,7 @@ private:
 
     void BuildPanel();
     void PruefeNotstart();
-    TRaceKat WithTypedValues(TRaceKat kat) const; // with the typed times
+    TRaceKat WithTypedValues(TRaceKat kat) const;
 
     // Defined in NotstartLaeufer.cpp.
     void BuildTeilnView();
@@ -60,7 +61,7 @@ private:
     void SetPanelMode();
     void RefreshTeiln();
     void ConfirmAndStoreFixed(const std::vector<TGridRecord>& rows, bool isFixed);
-    void FocusAndSelectTeilnRow(int row); // or the nearest row, and selects it
+    void FocusAndSelectTeilnRow(int row); // or the nearest row
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;
     TRaceKat shownKat_; // the class in the panel

@@ -35,7 +35,7 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StlDefVakant->SetRange(0, MaxDefVakant);
     fld_StlDefVakantUnit = AddControl<TZNCombobox>(gb_Settings, "fld_StlDefVakantUnit");
     fld_StlDefVakantUnit->addItems({MLText("% Vakante"), MLText("Anz. Vakante")});
-    // Updates the panel, since it shows these defaults for a class without a plan.
+    // The panel shows these defaults for a class without a plan.
     fld_StlDefVakant->OnChange = fld_StlDefVakantUnit->OnChange = [this] { SelectKat(); };
 
     fld_Anz = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Anz", "Anzahl", 55);
@@ -63,7 +63,8 @@ void TQVStlOrganisationKatForm::AfterCreate() {
     shownVakant_ = {fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
 }
 
-// Stores the default only if it was changed here, since another PC may have changed it too.
+// Writes the default number of vacant places only if it was changed here, to keep a change by
+// another PC.
 void TQVStlOrganisationKatForm::StoreWKSettings() {
     const std::pair vakant{fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
     if (std::exchange(shownVakant_, vakant) == vakant) return;

@@ -39,8 +39,7 @@ protected:
     void UnlockAfterDrag() override;
 
 private:
-    // Returns how many vacant places are planned for KatDB's current class, or the default number
-    // if nothing is planned.
+    // Returns the vacant places planned for KatDB's current class, or else the default number.
     int PlannedVakant() const;
 
     TKarteiTable TeilnDB;

@@ -1,5 +1,5 @@
-// Draws the order in which a class's teams get their start numbers. It is random within a block.
-// Teams without a block come first, then block 0, and so on.
+// Draws the order in which a class's teams get their start numbers, at random within each start
+// block. Teams without a block come first, then block 0, and so on.
 #pragma once
 
 #include "startlists/rules/StartData.h"

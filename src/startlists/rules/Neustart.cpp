@@ -42,7 +42,7 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
         const TRaceLegs legs = ReadLegsOfTeam(table, katDB);
-        // Skips vacant places without a team, which are neither on the course nor late.
+        // Skips empty vacant places, which are neither on the course nor late.
         if (club.Value() == QVariant(VakantClubNr) && !legs.HasAnyZiel()) continue;
         const TRaceLeg& before = legs[lNr - 1];
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
@@ -61,7 +61,7 @@ static void StoreStart(TTableCursor& teams, const TRestartTeam& team, int lNr, i
 }
 
 // Returns the team's start after the restart has moved from `from` to `to`, where Zeit::Keine means
-// no restart. hasAnyTeamFinished: any team has finished the leg.
+// no restart.
 static int StartAfterMove(const TRestartTeam& team, int from, int to, bool hasAnyTeamFinished) {
     if (to >= Zeit::Keine)
         return hasAnyTeamFinished && team.HasStart() ? team.Start : team.Handover;
@@ -156,8 +156,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // A team whose start is later than the mass start starts in the mass start. Zeit::Notstart
-        // is greater than all times, and than Zeit::Keine, which means that there is no mass start.
+        // A team that would start after the mass start takes part in it. So does one with
+        // Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass start").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

@@ -1,6 +1,6 @@
-// Stores the restarts of later legs. In a restart, the teams start with the gaps between their
-// totals (RestartTeams.h). The field Start of the leg has the team's time, or Zeit::Notstart for
-// the mass start.
+// Stores the restarts of all legs but the first. In a restart, the teams start with the gaps
+// between their totals (RestartTeams.h). The leg's field Start has the team's time, or
+// Zeit::Notstart for the mass start.
 //
 // If a function throws, it has stored nothing.
 #pragma once
@@ -15,23 +15,20 @@ bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later 
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 // Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
-// Labels for numbers of teams: teams without a start, since their leg has no mass start, and teams
-// whose start would change if it were calculated again.
+// Captions for counts of teams: those without a start, and those with an outdated start.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
 // Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass start
-// keeps its distance from the restart. Other mass starts move only to stay in the right order. No
-// runner starts after his leg's mass start.
+// moves by the same difference, and others only to stay in order.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
 // Stores the time and the largest gap of a restart in the current class. restartZ is Zeit::Keine
-// for no restart. Starts that were already calculated change by the same time.
+// for no restart. Starts that were already calculated move together with the restart.
 //
-// - If the restart is new, runners no longer start at the handover. Those who can restart have no
-//   start until it is calculated.
+// - If the restart is new, runners who can restart have no start until it is calculated.
 // - If the restart is removed, runners start at the handover again. But if a team has already
 //   finished the leg, calculated starts stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
@@ -59,12 +56,12 @@ struct TNeustartResult {
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
-    // IdNrs of teams that were in the mass start, and now start with their gap to the leader.
+    // IdNrs of teams that no longer start in the mass start.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
-// Calculates and stores the starts of a restart. If the restart has already begun, changes only
-// teams that have no start yet. If teams are still on the course, puts them into the mass start if
-// mayBeIncomplete is true, and otherwise only returns Incomplete.
+// Calculates and stores the starts of a restart. If it has already begun, changes only teams
+// without a start. If teams are still on the course, mayBeIncomplete decides: if true, they start
+// in the mass start; if false, nothing is stored and the result is Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

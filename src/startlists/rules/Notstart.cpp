@@ -115,9 +115,8 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// Puts the runner into the mass start, or releases him from it. Reads the handover inside the
-// transaction, since a card readout may be storing it. Then checks the team's cards with the new
-// start, unless the caller has begun the transaction.
+// Reads the handover inside the transaction, since a card readout may be storing it. A caller with
+// a transaction of its own must recheck the team's cards itself.
 void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});

@@ -1,5 +1,5 @@
-// Stores the mass starts of later legs. A mass start can't be before the class's start or an
-// earlier leg's mass start.
+// Stores the mass starts of all legs but the first. A mass start can't be before the class's start
+// or an earlier leg's mass start.
 //
 // If a function throws, it has stored nothing.
 #pragma once
@@ -19,11 +19,10 @@ struct TLegFehler {
 // Checks the class's mass starts. Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// Changes the mass start of all legs that have the time `from`, which may be Zeit::Keine. Moves
-// other mass starts that would be in the wrong order.
+// Moves the mass starts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
+// that would then be in the wrong order.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Changes the mass start of these legs. `legs` must be sorted, and all must have the same mass
-// start.
+// Moves the mass start of these legs, which must be sorted and have the same time.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
@@ -47,15 +46,15 @@ int CountTeamsWithChangedResults(const TUrWKDaten& wk,
 
 // --- Runners ---
 
-// Puts runners into their leg's mass start regardless of their handover, and releases them again.
-// Create an object for each command, since it caches the leaders of restarts.
+// Assigns runners to their leg's mass start regardless of their handover, or undoes this. Create an
+// object for each command, since it caches the leaders of restarts.
 class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // Assigns the runner to the mass start of his leg, or releases him from it. A released runner
-    // starts at the handover. On a restarted leg he starts with his team's gap, or has no start
-    // while the team has no total time.
+    // Assigns the runner to the mass start of his leg, or releases him. A released runner starts at
+    // the handover. On a leg with a restart, he starts with his team's gap to the leader, or has no
+    // start while the team has no total time.
     void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
     // Returns whether StoreFixedToNotstart() would change a start of a team with finish times.
     bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
@@ -73,6 +72,6 @@ struct TFixedStart {
 };
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the mass starts of all legs of the class, and releases the runners assigned to them. On a
-// restarted leg, the runners stay assigned, in case the leg gets another mass start.
+// Removes the class's mass starts, and releases the runners assigned to them. Only runners on legs
+// with a restart stay assigned, in case the leg gets a mass start again.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -24,8 +24,8 @@ struct TRestartTeam {
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
     }
-    // Returns whether the runner had finished the restarted leg before the restart, and so doesn't
-    // start again.
+    // Returns whether the runner had finished the leg before its restart, and so doesn't start
+    // again.
     bool HasRunBefore(int restartZ) const {
         return HasStartFromBeforeRestart() && Start < Ziel && Ziel <= restartZ;
     }
@@ -39,12 +39,12 @@ bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
 // Returns the best total, from which the other teams' gaps count. Its team may be out of
 // competition. Returns a value above all times if no team has a total.
 int LeaderGesamt(const TRestartTeams& teams);
-// Returns the leader's total from which most starts on the printed start list were calculated.
+// Returns the leader's total on which the printed start list is based, as most of its starts show.
 // Returns LeaderGesamt() if no team has a start.
 int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 
-// Returns a team's start: restartZ plus the gap between the team's total and the leader's, but at
-// least restartZ. Returns Zeit::Keine if a parameter isn't a time.
+// Returns restartZ plus the team's gap to the leader, but at least restartZ. Returns Zeit::Keine if
+// a parameter isn't a time.
 int RestartZeit(int restartZ, int gesamt, int leader);
 // Returns the team's start in the restart: a time, Zeit::Notstart for the mass start, or
 // Zeit::Keine if the team's first runner didn't start.

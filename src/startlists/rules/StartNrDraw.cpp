@@ -424,7 +424,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
     });
 }
 
-// Adds a group for teams without a club behind the clubs. The vacant places come last.
+// Returns the clubs, then a group for teams without a club, and last the club of the vacant places.
 std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
     std::vector<TNamedClub> clubs;
     for (TRecordReader club(clubs_); club.Next();) {

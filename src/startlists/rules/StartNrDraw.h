@@ -19,8 +19,8 @@ public:
     using EError::EError;
 };
 
-// A changed number of vacant places, which the organiser has to check. Not for places that a class
-// gets for the first time.
+// A changed number of vacant places, which the organiser has to check. Not reported for a class
+// that had none before.
 struct TVakantChange {
     QString KatLang;
     int Diff; // below 0 if places were deleted
@@ -41,15 +41,15 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts what a draw of these classes would overwrite: start numbers, and vacant places that
-    // the draw would delete although runners are entered there.
+    // Counts what a draw of these classes would overwrite or delete: start numbers, and vacant
+    // places with runners.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
     // Counts the start numbers that VerschiebenKategorie() would delete, because they would be
     // below 1.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
-    TVerluste
-    CountResolveVerluste(); // for ResolveConflictsAndDrawMissing(); counts the numbers that change
+    // Counts the start numbers that ResolveConflictsAndDrawMissing() would change.
+    TVerluste CountResolveVerluste();
     // Counts the start numbers that would get another map. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
@@ -60,9 +60,9 @@ public:
     // Numbers the teams club by club, and the vacant places last. With withVakant, first creates or
     // deletes vacant places as planned.
     void NumberByClub(int firstNr, bool withVakant);
-    // Removes duplicate start numbers. If a class shares numbers with earlier classes, it gets
-    // numbers behind theirs. Classes without numbers are drawn and come last. Gaps stay, unless a
-    // team needs a number because another team of its class has the same one.
+    // Resolves duplicate start numbers. If two classes overlap, the later one moves behind all
+    // classes before it. If two teams of a class have the same number, one of them gets a free
+    // number. Then draws numbers for classes without any.
     void ResolveConflictsAndDrawMissing();
 
     // --- One class. The functions do nothing if it doesn't exist ---
@@ -76,9 +76,8 @@ public:
     // Moves the class's start numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // Returns false and changes nothing if a team has finished a leg or no longer has its former
-    // number. Deletes vacant places that lose their number, and reduces the planned number of
-    // vacant places.
+    // Returns false and changes nothing if a team has finished a leg or its number is no longer
+    // `Before`. Deletes vacant places whose `After` is below 1, and reduces their planned number.
     bool RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 

@@ -13,10 +13,9 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 // place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
-std::set<int> NotstartAndRestartTimes(const TRaceKat& kat); // its mass starts and restarts
-// Returns the planned time that is replaced if the user types a time of day for the leg. The new
-// time is on the same day. If the leg has no time yet, returns the last start of the class up to
-// this leg.
+std::set<int> NotstartAndRestartTimes(const TRaceKat& kat);
+// Returns the leg's planned time, or if it has none, the last start of the class before it. If the
+// user types a time of day, it is on the day of this time.
 int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // What happens to the later starts of a class if its first start changes.

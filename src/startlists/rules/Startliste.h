@@ -9,7 +9,6 @@ namespace Zeit {
 constexpr int NichtAngetreten = 360000002; // shown if a runner didn't start; never stored
 }
 
-// A runner and his team.
 struct TStlStart {
     const TRaceTeam* Staffel;
     const TRaceRunner* Laeufer;
@@ -33,7 +32,6 @@ public:
     // The tables must not be filtered. With onlyKatNr, reads only that class's teams.
     TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<int> onlyKatNr = {});
 
-    // Returns nullptr if there is none.
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
     const TRaceTeam* FindStaffel(int idNr) const { return race_.Team(idNr); }
     std::optional<TStlStart> FindLaeufer(int idNr) const;

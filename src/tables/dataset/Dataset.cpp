@@ -190,7 +190,7 @@ void TDataSet::FinishEditing() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
-        // Skips a dataset whose record is being posted: its handlers may be changing this dataset.
+        // Skips a detail that is posting: its event handler may be changing this dataset.
         if (detail->Active() && !detail->posting_) detail->FinishEditing();
     }
     if (state_ == dsSetKey) Post();
@@ -272,7 +272,6 @@ void TDataSet::Insert() {
     if (state_ == dsInsert) Fire(AfterScroll);
 }
 
-// Restores the record that was active before Insert().
 void TDataSet::DiscardNewRecord() {
     std::swap(active_, old_);
     hasRecord_ = hadRecordBeforeInsert_;

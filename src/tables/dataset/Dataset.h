@@ -68,7 +68,6 @@ public:
     void Close();
     bool Active() const { return state_ != dsInactive; }
     TDataSetState State() const { return state_; }
-    // Returns whether the edited or inserted record has been changed.
     bool Modified() const { return modified_; }
     bool CanModify() const;
 
@@ -84,8 +83,8 @@ public:
     // Calculated and look-up fields can be added at any time. They stay until the dataset is
     // deleted.
     TField& AddCalculatedField(const TFieldDef& def);
-    // Adds a field that shows lookupResultField of another dataset: of the record whose
-    // lookupKeyFields equal keyFields here. Null if there is none. Doesn't move lookupDataSet.
+    // Adds a field that looks up a value in another dataset: lookupResultField of the record whose
+    // lookupKeyFields equal keyFields here, or Null if there is none. Doesn't move lookupDataSet.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 
@@ -139,7 +138,7 @@ public:
     // first.
     void UpdateRecord();
 
-    virtual void EmptyTable() = 0; // deletes all records; the dataset may be closed
+    virtual void EmptyTable() = 0; // the dataset may be closed
     void FlushBuffers();
     // Keeps other users from writing to an engine table.
     virtual void LockTable() {}
@@ -227,11 +226,11 @@ protected:
 
     // Creates the fields before the table is open. Open updates them.
     void BindFields(const std::vector<TFieldDef>& defs);
-    // Ends an edit, has findRecord load a record, and notifies scroll events and listeners. If
+    // Ends an edit, loads a record with findRecord, and notifies scroll events and listeners. If
     // findRecord returns false, the active record stays.
     bool MoveWithEvents(const std::function<bool(TStoreRecord& record)>& findRecord);
-    // Call it after the store's records have changed as a whole. Keeps the active record or
-    // activates its neighbour.
+    // Call it if any of the store's records may have changed. Keeps the active record or activates
+    // its neighbour.
     void RereadActiveAndNotify();
     // To show other records, call PrepareScroll before the change and ResetToFirstRecord after it.
     // PrepareScroll ends an edit and fires BeforeScroll. If it returns false, a handler has begun
@@ -324,7 +323,7 @@ private:
     bool bof_ = true;
     bool eof_ = true;
     bool hasRecord_ = false; // true for a new record too
-    bool hadRecordBeforeInsert_ = false; // the value of hasRecord_ before Insert
+    bool hadRecordBeforeInsert_ = false;
     bool posting_ = false;
     std::exception_ptr postError_; // set while OnPostError runs
 
