@@ -68,8 +68,7 @@ private:
     bool notstartAmEnde_ = true;
 };
 
-// The intervals at which finish times (Ziel) and radio controls (Zwi) are updated. Zwi is a
-// multiple of Ziel.
+// Intervals of updating finish times (Ziel) and radio controls (Zwi). Zwi is a multiple of Ziel.
 struct TSpeakerIntervals {
     int Ziel = 3 * Zeit::Sekunde;
     int Zwi = 9 * Zeit::Sekunde;

@@ -56,7 +56,7 @@ protected:
     void ReadHighlightSettings(const IniFile& ini, const QString& section);
     void WriteHighlightSettings(IniFile& ini, const QString& section) const;
     TMarkerRules MarkerRules(int now) const;
-    // Adds a second view, which zooms with the main one.
+    // The new view zooms with the main one.
     TZNGridView* AddBottomView(const char* name, const QString& caption);
     void ShowBottomPanel(bool show);
     void SetBoardLed(bool isActive);

@@ -1,8 +1,7 @@
 // Shows rows of plain values in a grid view. The cells contain numbers for sorting. Their texts are
 // computed from the row.
 //
-// Each row has a unique Key(). A row whose key was already shown keeps its record, and so the
-// focus.
+// Each row needs a unique Key(). A row that was already shown keeps its record, and so the focus.
 #pragma once
 
 #include "data/race/Race.h"

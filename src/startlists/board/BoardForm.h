@@ -14,7 +14,7 @@ struct TBoardInfo {
     int Help;             // help context and window number
     const char* ListGrid; // object name of the list, also for its stored width
     const char* ListView;
-    int BoxWidth = 120; // width of the columns
+    int BoxWidth = 120; // of the columns
     int ListWidth = 170;
 };
 
@@ -38,7 +38,7 @@ protected:
     // Called when the window opens and for "Aktualisieren", after the tables were refreshed.
     virtual void BeforeRefresh() {}
 
-    void Rebuild(); // from the tables
+    void Rebuild();
     // True while the views are being filled, when their events don't come from the user.
     bool Refreshing = false;
     TShownTimeSettings ShownSettings; // for the times on the board
@@ -47,7 +47,7 @@ protected:
     // The window also opens, refreshes and closes the table. Its event handlers must not show
     // messages.
     void AddTable(TKarteiTable& table, const QString& tableName);
-    // Shows an error of the table engine to the user, then aborts.
+    // Shows an error of the table engine, then aborts.
     void RunOrAbort(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty if there is no time

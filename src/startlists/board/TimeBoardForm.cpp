@@ -82,7 +82,7 @@ void TTimeBoardForm::AddPanelButtons() {
     gb_Kat->Items->addWidget(lbl_MoveStartZ1);
     lbl_MoveStartZ1->hide();
 
-    // The Tab key goes from the views directly to the fields for typing.
+    // Tab goes from the views directly to the input fields.
     QWidget* previous = tvKat;
     for (QWidget* widget : edits_) setTabOrder(std::exchange(previous, widget), widget);
     for (QWidget* widget : {btn_Post, btn_Cancel, btn_ResetKat}) {
@@ -183,7 +183,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowCellInPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    // If the panel gets another cell, the error marks no longer apply.
+    // The error marks belong to the former cell.
     if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
     panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {
@@ -287,7 +287,7 @@ TTimeBoardForm::TKatLock::TKatLock(TTimeBoardForm& form) : table_(form.KatDB) {
 }
 
 TTimeBoardForm::TKatLock::~TKatLock() {
-    TryChanges(table_, [this] { table_.UnlockTable(); }); // does nothing if the table is closed
+    TryChanges(table_, [this] { table_.UnlockTable(); });
 }
 
 // Shows the current data and a message. Focuses the board, so that further typing doesn't change

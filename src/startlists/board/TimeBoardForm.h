@@ -1,5 +1,5 @@
 // Base of the windows in which classes or their legs get a time. It has a board, a list of the
-// classes without a time, and a panel for the focused class. See TQVStlOrganisationKatForm.
+// classes without a time, and a panel for the focused class.
 //
 // Only the fields that the user has changed are stored, since another PC may change the same class.
 // If both have changed the same field, or the class is gone, the user has to decide again.
@@ -57,9 +57,9 @@ protected:
     // Loads the derived window's fields for the current class of KatDB.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
-    // Returns the time in KatDB. It differs from the cell's time if another PC has changed it.
+    // Returns the time in KatDB, which another PC may have changed.
     virtual int StoredZeitOfCurrentKat(TBoardKey key) = 0;
-    // Returns the edit for the time. In move mode, the user types the new time there.
+    // In move mode, the user types the new time in this edit.
     virtual TZNCustomEdit* TimeEdit() = 0;
     // Return the number of teams whose results change if a time is typed, dragged or removed.
     virtual int CountTeamsAffectedByInput();
@@ -78,7 +78,7 @@ protected:
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     // cell.Zeit is Zeit::Keine for a cell from the list.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
-    virtual void CheckAfterDrop() {}             // called when the panel shows the cell
+    virtual void CheckAfterDrop() {} // called when the panel shows the cell
     // Returns a translated warning if moving a start from `from` to `to` changes other starts too.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
     // Returns a warning to confirm before the panel is saved, or an empty text.
@@ -100,7 +100,7 @@ protected:
 
     // --- State ---
 
-    // The cell that the panel shows. Its Key is empty (false) if the panel is empty.
+    // Its Key is false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor
@@ -123,7 +123,7 @@ protected:
     int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel
 
-    // Focuses the cell on the board or in the list. Returns false if it is in neither.
+    // Returns false if the cell is neither on the board nor in the list.
     bool FocusCell(TBoardKey key);
     void SelectKat(); // shows the focused cell of the active view in the panel
     // Returns whether the board had the focus last, not the list.
@@ -173,7 +173,7 @@ private:
     void HandleDragEnd();
 
     const QString moveRequest_;
-    std::vector<TBoardCell> listed_; // the records of tvKat hold indexes into this vector
+    std::vector<TBoardCell> listed_; // tvKat's records hold indexes into it
     std::vector<TZNCustomEdit*> edits_;
     TZNGridView* activeView_ = tvOrg;
     TBoardCell panelCell_;

@@ -19,8 +19,9 @@ public:
     void WriteLabels() override;
     void WriteLabelFields(int idNr) override;
     QString GetCSVHeader() override;
-    QString GetCSVRecord(int idNr) override;   // the whole team, also for a runner's line
-    QString WriteXMLRecord(int idNr) override; // the whole team, also for a runner's line
+    // Both return the whole team, also for a runner's line.
+    QString GetCSVRecord(int idNr) override;
+    QString WriteXMLRecord(int idNr) override;
 
 protected:
     // What a line of layout 1 shows. zlStaffeln: a team, its runners below it, and a label for each

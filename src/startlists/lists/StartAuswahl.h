@@ -14,8 +14,7 @@ protected:
     void DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten);
     // Selection of classes. The key is the class number.
     void DefineKatAuswahl();
-    // Creates the selection of legs with a restart. The key only identifies a row: call
-    // RestartLegOf() to get its class and leg.
+    // Selection of legs with a restart. RestartLegOf() returns a row's class and leg.
     void DefineRestartLegAuswahl();
     struct TKatLeg {
         int KatNr, LNr;
@@ -32,6 +31,5 @@ protected:
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    // byLeg: a row for each leg, not for each class.
     void DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg);
 };

@@ -150,8 +150,7 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// Shows the buttons for the current tab: to edit the mass starts of a class, or to assign runners
-// to a mass start.
+// Shows the buttons of the current tab: for editing mass starts, or for assigning runners to them.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);
@@ -246,7 +245,7 @@ void TQVStlNotstartForm::ConfirmAndStoreFixed(const std::vector<TGridRecord>& ro
     FocusWorkGrid();
     tvTeiln->SetTopRow(top);
     for (int row = 0; row < tvTeiln->RowCount(); ++row) {
-        if (runnerIn(row) == runner) focused = row;       // runners may have been added or removed
+        if (runnerIn(row) == runner) focused = row; // runners may have been added or removed
     }
     FocusAndSelectTeilnRow(focused);
 }

@@ -1,6 +1,5 @@
-// The window "Notstart": sets the mass starts of all legs but the first. One tab lists all runners
-// of the focused mass start. On another tab, users assign runners of a class to it
-// (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass starts of all legs but the first. Further tabs list the
+// runners of a mass start, and let users assign them to it (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"

@@ -63,8 +63,7 @@ void TQVStlOrganisationKatForm::AfterCreate() {
     shownVakant_ = {fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
 }
 
-// Writes the default number of vacant places only if it was changed here, to keep a change by
-// another PC.
+// Writes the default number of vacant places only if changed here, to keep a change by another PC.
 void TQVStlOrganisationKatForm::StoreWKSettings() {
     const std::pair vakant{fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
     if (std::exchange(shownVakant_, vakant) == vakant) return;
@@ -157,8 +156,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
-            // Marks a mass start or restart that would be before the class's new start if it isn't
-            // moved too.
+            // Marks times that would be before the class's new start if they don't move too.
             if (zeit < to) texts.last() += ' ' + MLText("vor dem Start");
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';

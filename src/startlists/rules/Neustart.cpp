@@ -22,7 +22,7 @@ QStringList NeustartWarnings(const TRaceKat& kat, int lNr) {
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
         texts += MLText("Kein Notstart definiert");
     }
-    // Warns of a typing error: the user probably typed 0:10 and meant ten minutes.
+    // The user probably typed 0:10 and meant ten minutes.
     if (kat.RestartL[lNr] > 0 && kat.RestartL[lNr] < Zeit::Minute) {
         texts += MLText("Rueckstand unter einer Minute");
     }

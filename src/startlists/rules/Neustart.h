@@ -13,7 +13,6 @@
 
 bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
-// Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
 // Captions for counts of teams: those without a start, and those with an outdated start.
 inline constexpr char OhneNotstartText[] =
@@ -33,16 +32,16 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 //   finished the leg, calculated starts stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
-// Call this after the first start of the current class has moved by the time `by`.
+// Call it after the start of the current class has moved by the time `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
-// Moves all restarts at the time `from` to the time `to`, in all classes. Afterwards, the restarts
-// of a class may be in the wrong order.
+// Moves the restarts at `from` to `to` in all classes. Afterwards, those of a class may be in the
+// wrong order.
 void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,
                      TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of a class's teams ---
 
-// Reads the class's teams for the restart of leg lNr. Leaves out vacant places without any finish.
+// Leaves out vacant places without any finish.
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr);
 
 struct TNeustartResult {
@@ -54,7 +53,7 @@ struct TNeustartResult {
     };
     TKind Kind;
     int Restarted = 0;                  // teams that start with their gap
-    int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
+    int ImNotstart = 0;                 // teams in the mass start
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
     // IdNrs of teams that no longer start in the mass start.
     std::vector<int> Released = {};

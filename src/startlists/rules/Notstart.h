@@ -16,7 +16,7 @@ struct TLegFehler {
     int LNr;
     QString Text; // German; translated when shown
 };
-// Checks the class's mass starts. Returns only the errors of the most important kind.
+// Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
 // Moves the mass starts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others

@@ -1,8 +1,8 @@
 // Computes the starts of a restarted leg. The teams start with the gaps between their totals so
 // far. Teams without a total or with too large a gap start in the leg's mass start.
 //
-// Runners start by the printed start list. So once the restart is under way, starts stay the same
-// unless the time of the restart is changed.
+// Once the restart is under way, starts change only if its time does, since runners start by the
+// printed start list.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -12,14 +12,14 @@
 
 struct TRestartTeam {
     int IdNr = 0;
-    int Gesamt = Zeit::Keine;   // after the leg before the restart
+    int Gesamt = Zeit::Keine;   // total before the restart
     int NCKen = 0;              // result code so far
     int Handover = Zeit::Keine; // finish of the previous leg
     int Ziel = Zeit::Keine;     // finish of the restarted leg
     int Start = Zeit::Keine;    // of the restarted leg: a time, Zeit::Notstart or Zeit::Keine
 
     bool IsStillRunning() const { return Gesamt >= Zeit::Keine && NCKen == 0; }
-    // Returns whether the stored start is only the handover, from before the leg had a restart.
+    // Returns whether Start is still the handover, from before the leg had a restart.
     bool HasStartFromBeforeRestart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
@@ -36,8 +36,8 @@ using TRestartTeams = std::vector<TRestartTeam>;
 bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
                        const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, from which the other teams' gaps count. Its team may be out of
-// competition. Returns a value above all times if no team has a total.
+// Returns the best total, even if that team is out of competition. Returns a value above all times
+// if no team has a total.
 int LeaderGesamt(const TRestartTeams& teams);
 // Returns the leader's total on which the printed start list is based, as most of its starts show.
 // Returns LeaderGesamt() if no team has a start.

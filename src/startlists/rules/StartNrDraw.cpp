@@ -21,8 +21,7 @@ namespace {
 
 constexpr int NoRange = 999999999; // sorts after every first number
 
-// The start numbers of a class's teams. Some may be outside the range that is planned for the
-// class.
+// The start numbers of a class's teams. Some may be outside the planned range.
 struct TRange {
     int KatNr;
     QString KatLang;
@@ -374,8 +373,8 @@ bool TStartNrDraw::RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& c
                    teams[0].FirstZielLNr == 0 && (change.After > 0 || teams[0].IsVakant());
         });
         if (!isUnchanged) return;
-        // Deletes vacant places first. Times are stored by start number, so those of a vacant place
-        // would otherwise belong to the team that gets its number.
+        // Deletes vacant places first: their times are stored by start number, and would otherwise
+        // go to the team that gets the number.
         for (const TNewStartNr& change : changes) {
             if (change.After < 1) DeleteVakantAndReducePlan(change.IdNr);
         }

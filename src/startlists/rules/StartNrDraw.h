@@ -45,8 +45,7 @@ public:
     // places with runners.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
-    // Counts the start numbers that VerschiebenKategorie() would delete, because they would be
-    // below 1.
+    // Counts the start numbers that VerschiebenKategorie() would delete.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
     // Counts the start numbers that ResolveConflictsAndDrawMissing() would change.
     TVerluste CountResolveVerluste();
@@ -76,8 +75,9 @@ public:
     // Moves the class's start numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // Returns false and changes nothing if a team has finished a leg or its number is no longer
-    // `Before`. Deletes vacant places whose `After` is below 1, and reduces their planned number.
+    // Returns false and changes nothing if a team has finished a leg or no longer has its former
+    // number (TNewStartNr::Before). Deletes vacant places that get no new number, and reduces their
+    // planned number.
     bool RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
@@ -102,7 +102,7 @@ private:
     };
     TAdjusted AdjustVakantToPlan();
     void AddVakant(int count);
-    // Chooses `count` of the vacant `places` for deletion, first those without runners.
+    // Prefers places without runners.
     std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);

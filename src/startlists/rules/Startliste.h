@@ -29,7 +29,7 @@ QString AKPrefix(const TRaceTeam& staffel); // "AK " for a team outside the comp
 
 class TStartliste {
 public:
-    // The tables must not be filtered. With onlyKatNr, reads only that class's teams.
+    // The tables must not be filtered.
     TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<int> onlyKatNr = {});
 
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }

@@ -163,7 +163,7 @@ void TDataSet::SetState(TDataSetState state) {
     NotifyState();
 }
 
-// Changes the state and calls `rest`. Then notifies the listeners, even if `rest` has thrown.
+// Notifies the listeners even if `rest` throws.
 void TDataSet::SwitchStateAndNotify(TDataSetState state, TDataChange change,
                                     const std::function<void()>& rest) {
     state_ = state;
@@ -311,8 +311,8 @@ void TDataSet::PostRecord() {
     if (Active()) Fire(AfterPost);
 }
 
-// Rereads the posted record, and returns whether its number is still `recNo`. If rereading fails,
-// the post is valid all the same, and the next operation will report the error.
+// If rereading the posted record fails, the post is valid all the same, and the next operation will
+// report the error.
 bool TDataSet::RereadAndCompareRecNo(int recNo) {
     const int moves = moves_;
     try {

@@ -1,5 +1,4 @@
-// The interface of all tables. Windows, reports and rules don't know whether a TDataSet is an
-// engine table or a table in memory.
+// The interface of all tables, whether of the engine or in memory.
 //
 //     for (teiln.First(); !teiln.Eof(); teiln.Next()) {
 //         teiln.Edit();
@@ -114,8 +113,7 @@ public:
     // active record. Several key fields are separated by ";" and need a QVariantList.
     bool Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options = {});
     // Returns the value of resultFields in the first record with these key values, or Null if there
-    // is no such record. The active record stays the same. Several result fields give a
-    // QVariantList.
+    // is none. The active record stays. Several result fields give a QVariantList.
     QVariant Lookup(const QString& keyFields, const QVariant& keyValues,
                     const QString& resultFields);
     // Goes to the first record that isn't below keyValues in the current index, or else to the last
@@ -157,9 +155,8 @@ public:
     bool Filtered() const { return filtered_; }
     void SetFiltered(bool filtered);
 
-    // The order of the records, either by the name of an index or by a list of fields. Setting one
-    // property clears the other. If both are empty, the records have the table's own order. The
-    // active record stays when the order changes.
+    // The order of the records: the name of an index or a list of fields. Setting one clears the
+    // other. If both are empty, the table's own order applies. The active record stays.
     QString IndexName() const { return isIndexFields_ ? QString() : index_; }
     void SetIndexName(const QString& name);
     QString IndexFieldNames() const { return isIndexFields_ ? index_ : QString(); }
@@ -271,7 +268,7 @@ private:
 
     // Fields
     TRecord CreateRecordBuffer() const;
-    TRecord* CurrentRecord(); // the record that fields refer to; nullptr if there is none
+    TRecord* CurrentRecord(); // that fields refer to; nullptr if there is none
     TField& NewField(const TFieldDef& def, TFieldKind kind);
     TField& AddField(const TFieldDef& def, TFieldKind kind);
     [[noreturn]] void RaiseNoField(const QString& name) const;
