@@ -105,7 +105,7 @@ public:
     }
 
     // Columns of times and places keep at least their default width, since wider values may follow.
-    // Without rows, all columns keep their default width.
+    // Without rows, all columns do.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);

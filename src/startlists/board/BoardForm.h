@@ -44,7 +44,7 @@ protected:
     TShownTimeSettings ShownSettings; // for the times on the board
 
     TKarteiTable KatDB;
-    // The window also opens, refreshes and closes the table. Its event handlers must not show
+    // Makes the window open, refresh and close the table. The table's event handlers must not show
     // messages.
     void AddTable(TKarteiTable& table, const QString& tableName);
     // Shows an error of the table engine, then aborts.

@@ -17,7 +17,7 @@ struct TTimeBoardInfo { // German texts; translated when shown
     int Help;
     QString ListCaption;
     QString NoTimesText; // shown on the empty board
-    QString MoveHint;    // hint of the command "Verschieben"
+    QString MoveHint;    // of the command "Verschieben"
     QString MoveRequest; // shown in move mode
     int BoxWidth = 120;
 };
@@ -100,7 +100,7 @@ protected:
 
     // --- State ---
 
-    // Its Key is false if the panel is empty.
+    // The cell's Key is false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor

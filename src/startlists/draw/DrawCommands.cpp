@@ -227,8 +227,8 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// Returns the other teams that get a new number because a team was dragged. Returns none before the
-// day of the race: the teams have no bibs and maps yet.
+// Returns the other teams that a drag renumbers, or none before the day of the race, when teams
+// have no bibs and maps yet.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;

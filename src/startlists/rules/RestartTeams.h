@@ -50,7 +50,7 @@ int RestartZeit(int restartZ, int gesamt, int leader);
 // Zeit::Keine if the team's first runner didn't start.
 int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
-// A team that has a start, but would get another one by a new calculation.
+// A team whose start would change if it were calculated again.
 struct TChangedStart {
     int IdNr;
     int Start, NewStart; // Zeit::Keine in a mass start without a time

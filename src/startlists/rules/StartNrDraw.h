@@ -41,8 +41,8 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts what a draw of these classes would overwrite or delete: start numbers, and vacant
-    // places with runners.
+    // Counts the start numbers and the vacant places with runners that a draw of these classes
+    // would delete.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
     // Counts the start numbers that VerschiebenKategorie() would delete.

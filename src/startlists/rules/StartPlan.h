@@ -14,7 +14,7 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> NotstartAndRestartTimes(const TRaceKat& kat);
-// Returns the leg's planned time, or if it has none, the last start of the class before it. If the
+// Returns the leg's planned time, or if it has none, the class's last start up to this leg. If the
 // user types a time of day, it is on the day of this time.
 int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 

@@ -182,7 +182,7 @@ public:
     TEvent BeforeOpen, AfterOpen;
     TEvent BeforeClose, AfterClose;
     TEvent BeforeInsert, AfterInsert;
-    TEvent OnNewRecord; // sets the initial values of a new record; they don't count as a change
+    TEvent OnNewRecord; // sets initial values, which don't count as a change
     TEvent BeforeEdit, AfterEdit;
     TEvent BeforePost, AfterPost;
     // Runs between BeforePost and AfterPost, to store other data in one transaction with the
@@ -192,7 +192,7 @@ public:
     TEvent BeforeDelete, AfterDelete;
     TEvent BeforeScroll, AfterScroll;
     // Sets the calculated fields of a record. While the handler runs, all fields have this record's
-    // values, even if another record is the current one.
+    // values.
     TEvent OnCalcFields;
     TErrorEvent OnEditError, OnPostError, OnDeleteError;
 
