@@ -40,7 +40,7 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
-// Also adds the exact name, which most callers use, since it is found without converting it.
+// Adds the name in lower case and, for quicker searches, the exact name.
 static void AddNames(TField& field, QHash<QString, TField*>& fields) {
     fields.insert(field.FieldName().toLower(), &field);
     fields.insert(field.FieldName(), &field);

@@ -4,7 +4,7 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Field.h"
 
-// Cuts the text to `size` bytes; 0 is no limit. Transcribed letters take several bytes.
+// Converts the text and cuts it to `size` bytes; 0 means no limit.
 inline std::string ToAnsi(const QString& text, int size) {
     std::string ansi = ToAnsi(text);
     if (size <= 0 || ansi.size() <= static_cast<std::size_t>(size)) return ansi;

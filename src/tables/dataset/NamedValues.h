@@ -1,4 +1,4 @@
-// Gets and sets values by name. Several names are separated by ";" and have a QVariantList.
+// Gets and sets values by name. For several names, separated by ";", the value is a QVariantList.
 #pragma once
 
 #include "base/Errors.h"

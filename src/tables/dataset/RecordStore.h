@@ -2,7 +2,7 @@
 // the table engine. The dataset handles states, events and fields; the store reads, finds and
 // writes.
 //
-// A store has no current record. Each TStoreRecord remembers its position, and moves start there.
+// A store has no current record: each TStoreRecord remembers its position, and MoveBy starts there.
 // So a list can be painted while the dataset keeps its active record.
 //
 // Errors throw EDatabaseError or a derived class.
@@ -53,8 +53,7 @@ class TRecordStore {
 public:
     virtual ~TRecordStore() = default;
 
-    // If Open throws, the store stays closed. Open resets index, range and filter: all records are
-    // shown in the table's own order.
+    // If Open throws, the store stays closed. Open resets index, range and filter.
     virtual void Open() = 0;
     virtual void Close() = 0;
 
@@ -98,7 +97,7 @@ public:
     // --- Filter and order. If a function throws, the former setting still applies ---
 
     // Selects an index by its name, or by its fields separated by ";". Empty means the table's own
-    // order. Removes the range.
+    // order.
     virtual void SetIndexAndResetRange(const QString& nameOrFields, bool isFields) = 0;
     virtual std::vector<int> IndexFields() = 0; // empty if the current order has no index
     // Shows only records whose first index fields lie between `from` and `to`. Empty lists remove

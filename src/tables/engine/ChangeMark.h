@@ -15,6 +15,6 @@ class TKarteiTable;
 
 using TChangeMark = std::array<int, 4>;
 
-// The table must be open. If it is on a server or its files are read-only, changes can't be
-// detected, and each call returns a different mark.
+// Returns a mark that changes with the table, which must be open. If the table is on a server or
+// its files are read-only, each call returns a different mark.
 TChangeMark ChangeMark(const TKarteiTable& table);

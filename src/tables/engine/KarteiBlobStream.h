@@ -13,7 +13,8 @@
 
 class TKarteiBlobStream : public QBuffer {
 public:
-    // To write, the record must be being edited or inserted. WriteOnly starts with an empty stream.
+    // Writing is only possible while the record is edited or inserted. WriteOnly starts with an
+    // empty stream.
     TKarteiBlobStream(TField& field, OpenMode mode);
     ~TKarteiBlobStream() override;
 

@@ -1,5 +1,5 @@
-// Cached updates in the dataset and its store. The engine keeps a copy of the records, and compares
-// and writes them when the changes are applied (engine/transfer/CachedUpdates.h).
+// Cached updates in the dataset and its store. They change a private copy of the records, until the
+// engine applies the changes to the table (engine/transfer/CachedUpdates.h).
 #include "base/Abort.h"
 #include "engine/transfer/CachedUpdates.h"
 #include "tables/dataset/DataSource.h"
@@ -77,7 +77,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     end.Run();
 }
 
-// Throws while changes are applied, since the engine is using the cursors of table and copy.
+// Throws while the engine applies the changes, since it uses the dataset's cursors.
 void TKarteiDataSet::CheckNotApplying() const {
     if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
 }
@@ -130,8 +130,7 @@ void TKarteiStore::SwapWithParked() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// Makes the store work on a copy of the table, which collects the cached changes. The engine may
-// return a copy that was used before, so sets its index and range anew.
+// Sets the copy's index and range anew, since the engine may return a copy that was used before.
 void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
@@ -149,7 +148,7 @@ void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     back.Dismiss();
 }
 
-// Returns 0 if the copy has no record with this ID.
+// Finds a record in the copy that collects cached updates. Returns 0 if no record has this ID.
 int TKarteiStore::FindSlotInCopy(int id) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     for (int slot = 1; id != 0 && slot <= cursor_->PhysicalRecordsUsed(); ++slot) {
@@ -159,8 +158,8 @@ int TKarteiStore::FindSlotInCopy(int id) {
     return 0;
 }
 
-// Shows the table again instead of the copy for cached updates, and finds the record there. If the
-// table doesn't show the record, for example a new one, goes to its neighbour by key.
+// Returns from the copy for cached updates to the table, and finds the record there. If the table
+// doesn't show the record, for example a new one, goes to its neighbour by key.
 void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());

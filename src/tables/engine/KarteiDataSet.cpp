@@ -105,7 +105,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     }
 }
 
-// Called before the database closes. Releases everything, even if one of the steps fails.
+// Releases everything, even if one of the steps fails.
 void TKarteiDataSet::Disconnect() {
     TFirstFailure failure;
     failure.Try([this] { Close(); });

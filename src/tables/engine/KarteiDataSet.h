@@ -94,8 +94,8 @@ public:
     // Number of records in each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records in each reply of a server. The dataset shows them as they were at that
-    // time.
+    // Number of records in each reply of a server. Later changes to them show only when they are
+    // read again.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
@@ -131,8 +131,7 @@ protected:
     enum TTransfer : quint8 { trImport, trExport, trLoad, trSave };
 
     TKarteiDataSet();
-    // Call it in the destructor of each derived class, since closing calls virtual functions of
-    // that class.
+    // Call it in the destructor of each derived class, since closing calls its virtual functions.
     void CloseForGood() noexcept;
 
     TKarteiStore& KarteiStore() const;
@@ -144,7 +143,7 @@ protected:
     bool WantsReadOnly() const { return readOnly_; }
     void CheckNotCaching() const;
 
-    // The dataset holds the database during each operation, and as long as it is open.
+    // The database stays open until each AcquireDatabase has had its ReleaseDatabase.
     void AcquireDatabase();
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;

@@ -101,8 +101,8 @@ void TKarteiDatabase::DisconnectClients() {
     failure.Raise();
 }
 
-// Counts as a user of the database itself, since the database could otherwise be deleted when its
-// last table closes.
+// Increases the use count meanwhile, since closing the last table could otherwise delete the
+// database.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();
@@ -141,8 +141,8 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     databaseName_ = value;
 }
 
-// Throws if the session has another database with this name. If the session created that database
-// itself, and no table uses it any more, deletes it instead.
+// Throws if the session has another database with this name. If the session itself created that
+// database, and no table uses it, deletes it instead.
 void TKarteiDatabase::FreeNameOrThrow(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;

@@ -101,8 +101,8 @@ public:
     std::function<void(const QString&step, int percentDone)> OnBackupProgress, OnRestoreProgress;
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
-    // For handlers of the engine's events: returns a proxy, a component for a database that was
-    // opened elsewhere. Its session is a proxy too. Closing a proxy doesn't close the database.
+    // Returns the object that event handlers get for the engine's `database`. Closing this object
+    // or its session doesn't close those of the engine.
     static TKarteiDatabase& EnsureProxyOf(kartei::TKarteiDatabaseManager& database);
 
     // --- For clients, between OpenDatabase and CloseDatabase of the session ---

@@ -3,7 +3,8 @@
 
 #include "tables/dataset/Dataset.h"
 
-// Definitions have case-insensitive names. References stay valid until the list changes.
+// A list of definitions with case-insensitive names. References to definitions stay valid until the
+// list changes.
 template <class TDef>
 class TKarteiDefs {
 public:

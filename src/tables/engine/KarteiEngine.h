@@ -112,8 +112,7 @@ public:
     TEvent<> CommitTrigger, RollbackTrigger;
     TEvent<TSQLStatementType, const QString& /*sql*/, double /*seconds*/, int /*rowsAffected*/>
         SQLTrigger;
-    // The handler may correct the record and set the action to daRetry. By default, the action is
-    // daFail.
+    // The handler may correct the record and change the action from daFail to daRetry.
     using TErrorEvent =
         TEvent<const QString& /*tableName*/, TKarteiRecord&, const std::exception&, TDataAction&>;
     TErrorEvent OnInsertError, OnUpdateError, OnDeleteError;
@@ -158,7 +157,7 @@ public:
     std::function<void(const QString& userName, const TUserData& userData)> OnServerLogin;
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
-    // Returns true if the event is completed.
+    // Runs a scheduled event. If the handler returns false, the event stays due.
     std::function<bool(const QString& eventName)> OnServerScheduledEvent;
     // `session` is a proxy of the calling client's session. The client gets back the RemoteParams
     // that the handler sets there.

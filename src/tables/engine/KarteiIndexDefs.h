@@ -13,7 +13,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TIndexOptions)
 using TIndexCompression = kartei::TKarteiKeyCompression;
 using enum kartei::TKarteiKeyCompression; // icNone, icDuplicateByte, icTrailingByte, icFull
 
-// Lists of fields are separated by ";". They may also contain "RecordID" and "RecordHash".
+// Field names are separated by ";". "RecordID" and "RecordHash" are allowed too.
 class TKarteiIndexDef {
 public:
     TKarteiIndexDef() = default;
@@ -28,7 +28,8 @@ public:
     TIndexCompression Compression = icNone;
     bool NoKeyStatistics = false; // the index doesn't count its keys
 
-    // With ixDescending, DescFields are sorted in descending order, by default all fields.
+    // With ixDescending, DescFields are sorted in descending order, or all fields if none are
+    // given.
     TIndexOptions Options() const { return options_; }
     void SetOptions(TIndexOptions value);
     const QString& DescFields() const { return descFields_; }

@@ -32,8 +32,8 @@ protected:
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,
                                               const std::string&, TValues>...)>;
-    // Returns a handler for the engine that calls `event`. If `event` isn't set, returns nullptr,
-    // and the engine uses its default, for example for data losses.
+    // Returns a handler for the engine that calls `event`. Returns nullptr if `event` isn't set:
+    // the engine then decides itself, for example on data losses.
     template <class... TValues>
     TForwarded<TValues...> Forward(const std::function<void(TSelf&, TValues...)>& event) {
         if (!event) return nullptr;

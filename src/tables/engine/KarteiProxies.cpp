@@ -11,8 +11,8 @@ using namespace kartei;
 
 namespace {
 
-// The session object that event handlers get. Before the engine's session is deleted, closes what
-// the handlers have left open.
+// Before the engine's session is deleted, closes what event handlers have left open in their
+// session object.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 
@@ -40,8 +40,8 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// Returns the TKarteiSession that event handlers get for this engine session. While a handler runs,
-// OnPassword of the returned component replaces that of the engine session.
+// While an event handler runs, OnPassword of the returned object replaces that of the engine's
+// session.
 TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
@@ -56,7 +56,7 @@ TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     return proxy;
 }
 
-// Gives the proxy a unique name, by which tables find their session.
+// Makes this object a proxy of the engine's session, with a unique name by which tables find it.
 void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
     CheckInactive();
     {

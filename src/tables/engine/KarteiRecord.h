@@ -25,7 +25,8 @@ public:
     TField* FindField(const QString& name) const { return dataSet_->FindField(name); }
     QStringList GetFieldNames() const;
 
-    // Throws if a name is unknown. Several names are separated by ";" and have a QVariantList.
+    // Throws if a name is unknown. For several names, separated by ";", the value is a
+    // QVariantList.
     QVariant GetFieldValue(const QString& fieldNames) const;
     void SetFieldValue(const QString& fieldNames, const QVariant& value);
     QVariant OldValue(const QString& fieldName) const { return FieldByName(fieldName).OldValue(); }
@@ -42,8 +43,8 @@ public:
 
     // --- For the code that calls the handlers ---
 
-    // Returns the cursor's record object for this numbering. Each cursor has two: one for triggers,
-    // with the table's stored fields, and one with the cursor's own fields.
+    // Returns one of the cursor's two record objects: for triggers, the one with the fields stored
+    // in the table (fnStored); for cached updates, the one with the cursor's fields (fnCursor).
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
     // Makes this object show `record` until the returned guard is destroyed. oldRecord has the
     // values before the change, and may be nullptr.

@@ -264,7 +264,7 @@ TKarteiSession::TKeptTables::~TKeptTables() {
     try {
         session_.handle_->CloseIdleTables();
     } catch (...) {
-        // Idle tables have no unsaved data, so errors don't matter.
+        // Errors of closing don't matter, since idle tables have no unsaved data.
     }
 }
 

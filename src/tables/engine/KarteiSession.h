@@ -27,7 +27,7 @@ using TTraceRecord = kartei::TKarteiTraceRecord;
 class TKarteiSession : public TKarteiRemoteCalls {
 public:
     explicit TKarteiSession(TKarteiEngine& engine = GetDefaultEngine());
-    // Closes the session. Databases that others own move to the default session.
+    // Closes the session. Databases that it hasn't created itself move to the default session.
     ~TKarteiSession();
     TKarteiSession(const TKarteiSession&) = delete;
 
@@ -41,9 +41,8 @@ public:
     void Close() { SetActive(false); }
     kartei::TKarteiSessionManager& Handle(); // opens the session
 
-    // For handlers of the engine's events: returns a component for a session that was opened
-    // elsewhere, with its settings and a unique name. Closing the component doesn't close the
-    // session.
+    // Returns the object that event handlers get for the engine's `session`. Closing this object
+    // doesn't close the engine's session.
     static TKarteiSession& EnsureProxyOf(kartei::TKarteiSessionManager& session);
 
     // --- Names: they change only while the session is closed ---
@@ -80,7 +79,8 @@ public:
     TKarteiDatabase& Databases(int index) const;
     QStringList GetDatabaseNames() const; // without those that the session has created
     QStringList GetTableNames(const QString& databaseName);
-    // Deletes the databases that nobody uses. Call it before deleting or moving a folder.
+    // Closes the connections to databases that have no open tables. Call it before deleting or
+    // moving a folder.
     void DropConnections();
 
     // While such an object exists, tables stay open after their last use, since opening one on a
@@ -167,9 +167,8 @@ public:
     TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
     void CallRemoteProcedure(const QString& procedureName);
 
-    // Only for event handlers on a server, with the session that the handler gets. Return the
-    // client's name and address, and report progress to the client. `abort` becomes true if the
-    // client has cancelled or disconnected.
+    // Only for event handlers on a server, with the session that the handler gets. `abort` becomes
+    // true if the client has cancelled or disconnected.
     QString CurrentServerUser() const;
     QString CurrentServerUserAddress() const;
     void SendProcedureProgress(const QString& status, int percentDone, bool& abort);

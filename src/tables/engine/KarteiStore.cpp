@@ -61,7 +61,7 @@ void TKarteiStore::Open() {
 }
 
 // If closing fails, the cursor keeps its unwritten data, and the caller can try again. The cursor
-// of a query's result isn't closed here, but all its references to this store are removed.
+// of a query's result stays open, but loses all references to this store.
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.RestoreParkedSelection();
@@ -142,8 +142,8 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
     return Goto(PlaceOf(record));
 }
 
-// Goes to the record's former position. Returns 0 if the record is still there, 1 if the cursor is
-// on the next record instead, or -1 if there is no next one and the cursor is on the record before.
+// Goes to the record and returns 0. If the record is gone, goes to the next record and returns 1.
+// If there is none, goes to the previous record and returns -1.
 int TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
@@ -151,8 +151,8 @@ int TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
     return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
 }
 
-// Goes to a record to change it, even if a range or filter hides it. In a remote session, finds
-// only records that are shown. Call RepositionCurrentRecord() afterwards.
+// Goes to a record, even if a range or filter hides it, except in a remote session. Call
+// RepositionCurrentRecord() afterwards.
 void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;
@@ -327,7 +327,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 void TKarteiStore::ReadAndLockRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     GotoForChange(record);
-    // Errors of repositioning are ignored, since a failed edit would leave the record locked.
+    // Ignores errors of repositioning: if they made the edit fail, the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -349,8 +349,8 @@ void TKarteiStore::ModifyRecord(TStoreRecord& record) {
     });
 }
 
-// Writes the BLOBs into a copy of the record, which stays unchanged on an error. `write` stores the
-// copy and returns the record's number.
+// Writes the BLOBs into a copy, so that an error leaves `record` unchanged. `write` stores the copy
+// and returns the record's number.
 void TKarteiStore::Write(TStoreRecord& record,
                          const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;

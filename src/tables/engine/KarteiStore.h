@@ -1,8 +1,8 @@
 // Gives a dataset access to the records of an engine cursor, which TKarteiDataSet and its derived
 // classes open and close.
 //
-// All readers share one cursor. To continue from a record, the cursor first moves to its number or
-// ID.
+// All functions share this cursor. A function that starts from a record first moves the cursor
+// there.
 #pragma once
 
 #include "tables/engine/KarteiColumn.h"

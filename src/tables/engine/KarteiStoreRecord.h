@@ -21,13 +21,13 @@ public:
         return static_cast<const TKarteiStoreRecord&>(record);
     }
 
-    // Never contains an open BLOB: images are copied freely, and an open BLOB must belong to one
-    // image. Reading a BLOB can update its reference, so the image is mutable.
+    // The record in the engine's format. It must not refer to an open BLOB, since copies of the
+    // record would share this BLOB. Mutable, since reading a BLOB opens it for a moment.
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // The record's position in the table or, during cached updates, in the private copy. Image then
-    // has the record's number in the table.
+    // The record's position in the table or, during cached updates, in the copy that collects them.
+    // Image always contains the record's number in the table.
     TKarteiStore::TPlace Place;
 
     bool IsKey = false; // a search key: only fields of the active index can be set

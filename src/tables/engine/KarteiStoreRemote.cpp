@@ -11,8 +11,8 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
     cursor_->GetKeyValues(TKarteiStoreRecord::Of(record).Image.data(), key.data());
 }
 
-// Goes to the record by its key in knownKeys_. If that key belongs to another index, it leads to
-// another record or to none. Then searches for the record's ID.
+// Goes to the record by its key in knownKeys_. If the key or the active index has changed since,
+// searches for the record's ID.
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&

@@ -178,8 +178,8 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     if (!tested_) tested_ = CreateRecordBuffer();
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
-        // If the event reads a BLOB, the cursor may refresh and call this filter again. Such inner
-        // calls accept the record.
+        // If filter.Accept reads a BLOB, the cursor may refresh and call this filter again. Such
+        // inner calls accept the record.
         if (isFiltering_) return true;
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {

@@ -93,8 +93,8 @@ void TKarteiTable::RunWithOpenCursor(const TCursorWork& work) {
     Active() ? TKarteiDataSet::RunWithOpenCursor(work) : RunWithCursor(ndShared, work);
 }
 
-// If the table is closed, uses a temporary cursor. After successful work, closes this cursor
-// explicitly, since only CloseCursor reports data that couldn't be written.
+// Closes a temporary cursor explicitly, since only CloseCursor reports data that couldn't be
+// written.
 void TKarteiTable::RunWithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     AcquireDatabase();

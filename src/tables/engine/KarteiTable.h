@@ -108,8 +108,8 @@ public:
     int IndexPageSize();
     int BlobBlockSize();
     int LastAutoIncValue();
-    // The highest RecordID that any record ever had; 0 through a server. Only emptying the table
-    // resets it. A replacement of the table must continue its IDs.
+    // The highest RecordID that any record ever had; 0 if the table is on a server. Only emptying
+    // the table resets it. A replacement of the table must continue its IDs.
     int LastRecordID();
     void IncreaseLastRecordIDTo(int value); // nobody else may have the table open
     QString TextIndexFields();
@@ -183,8 +183,8 @@ private:
     void RunWithOpenCursor(const TCursorWork& work) override;
     void ParkOrRestoreKeys(bool park) override;
 
-    // Calls `work` with the cursor of the table. If the table is closed, uses a temporary cursor,
-    // and opens it unless `need` is ndClosed.
+    // Calls `work` with the table's cursor. If the table is closed, `work` gets a temporary cursor,
+    // which is open unless `need` is ndClosed.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
     void RunWithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>

@@ -167,8 +167,7 @@ void TKarteiTable::UpgradeTable() {
 
 // --- Indexes ---
 
-// The engine changes the order of the records and removes the range, so the dataset's index is set
-// again.
+// Sets the dataset's index again after the change, since the engine resets the order and the range.
 void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
     CheckNotCaching();
     if (Active()) FinishEditing();

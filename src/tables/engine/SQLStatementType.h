@@ -1,4 +1,3 @@
-// The kinds of SQL statements, for queries and the SQL trigger.
 #pragma once
 
 #include <QtGlobal>

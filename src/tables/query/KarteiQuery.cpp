@@ -46,8 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Creates the parameters up to the last named one. Unnamed ones behind it follow when the engine
-// has reported their types.
+// Creates the parameters up to the last one with a name. Unnamed parameters after it are created
+// when the engine has reported their types.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {
@@ -95,8 +95,8 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) HandleMasterChange(dcRecords);
 }
 
-// Runs the query again for the new master record. Does nothing if a handler has changed the master
-// while this query was storing a record.
+// Runs the query again for the new master record, unless a handler has changed the master while
+// this query was storing a record.
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
@@ -269,8 +269,7 @@ public:
         query_.ReleaseDatabase();
     }
 
-    // Executes all statements of the SQL text. Returns false if an event handler has aborted the
-    // execution.
+    // Returns false if an event handler has aborted the execution.
     bool Execute() {
         TKarteiScopeGuard rollBack([this] {
             if (hasTransaction_ && query_.Database()->InTransaction())
@@ -315,8 +314,8 @@ private:
         return action;
     }
 
-    // Prepares the next statement of the script. A parameter that has got a value keeps it for all
-    // later statements, even if a statement in between doesn't use this parameter.
+    // Parameters keep their values for all later statements, even if a statement in between doesn't
+    // use them.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);
@@ -380,7 +379,7 @@ void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& ne
     statement_->SaveResultToTable(newDatabaseName.toStdString(), ToAnsi(newTableName));
 }
 
-// Deletes record by record, since a live result may be only a part of its table.
+// Deletes only the shown records, since the table may contain others.
 void TKarteiQuery::EmptyTable() {
     const TControlsGuard quiet(*this);
     for (First(); !IsEmpty();) Delete();
@@ -391,7 +390,7 @@ int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* 
     database.Open();
     TKarteiQuery ownQuery;
     if (!query) query = &ownQuery;
-    // A copy, since the parameters may belong to `query`.
+    // A copy, since SetSQL changes `params` if they belong to `query`.
     const TKarteiParams given = params ? *params : TKarteiParams();
     query->Close();
     query->SetSessionName(database.SessionName());

@@ -57,8 +57,7 @@ public:
     // --- Running: the query must be closed. Open needs a SELECT as the last statement ---
 
     void ExecSQL(); // opens the result if there is one
-    // For a statement that runs often: parses it and opens its tables only once, instead of for
-    // each run.
+    // Parses the statement and opens its tables once, instead of for each run.
     void Prepare();
     void UnPrepare();
     bool Prepared() const { return statement_ != nullptr; }
@@ -67,7 +66,6 @@ public:
     // Totals of all statements of the last run; the time is in seconds.
     int RowsAffected() const { return rowsAffected_; }
     double ExecutionTime() const { return executionTime_; }
-    // The plan and the type of the last statement.
     const QStringList& Plan() const { return plan_; }
     TSQLStatementType SQLStatementType() const { return statementType_; }
     // Returns nullptr unless the query is prepared or open.

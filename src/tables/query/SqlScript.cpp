@@ -68,7 +68,7 @@ private:
         return text;
     }
 
-    // A text with a doubled quote consists of two pieces.
+    // Scans 'it''s' as two pieces: 'it' and 's'.
     QString ScanPiece() {
         if (Sees(u"'")) return ScanEnclosed(u"'");
         if (Sees(u"\"")) return ScanEnclosed(u"\"");
