@@ -205,9 +205,8 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
     for (TField* computed : std::vector(computedFields_)) Notify(dcField, computed);
 }
 
-// Returns whether OnFilterRecord accepts the record. Reports only the first exception of the
-// handler, which may fail for each record. The exception must not reach the store, which is in the
-// middle of an operation.
+// Reports only the first exception of OnFilterRecord, which may fail for each record. No exception
+// may reach the store, which is in the middle of an operation.
 bool TDataSet::PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRecord& record) {
     tested_.Stored->Assign(record);
     tested_.IsCalculated = false;

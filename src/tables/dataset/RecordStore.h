@@ -68,9 +68,8 @@ public:
     // Both return false if no record is shown, and leave `record` as it is.
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
-    // Moves forward or, if distance is negative, back, up to the last or first record. Returns the
-    // number of records moved, never negative. From a deleted record, starts at its former
-    // position.
+    // A negative distance moves back. Returns the number of records moved, never negative. From a
+    // deleted record, starts at its former position.
     virtual int MoveBy(TStoreRecord& record, int distance) = 0;
     // Reads the record again or, if it is gone or no longer shown, the next record or else the last
     // one.

@@ -159,7 +159,7 @@ int TKarteiStore::FindSlotInCopy(int id) {
 }
 
 // Returns from the copy for cached updates to the table, and finds the record there. If the table
-// doesn't show the record, for example a new one, goes to its neighbour by key.
+// doesn't show the record, goes to its neighbour by key.
 void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
@@ -187,8 +187,8 @@ void TKarteiStore::ReturnToTableCursor() {
     copy.DropFilter(0);
 }
 
-// Computes the record's expression fields with the table's own cursor. The copy for cached updates
-// has neither the expressions nor all fields that they use.
+// Computes the record's expression fields with the table's own cursor, since the copy for cached
+// updates lacks the expressions and some of their fields.
 void TKarteiStore::ComputeFieldsInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

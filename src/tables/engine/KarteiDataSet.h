@@ -94,8 +94,8 @@ public:
     // Number of records in each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records in each reply of a server. Later changes to them show only when they are
-    // read again.
+    // Number of records in each reply of a server. Later changes to them show only after another
+    // reply.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
@@ -109,9 +109,8 @@ public:
     // Until cached updates end, the dataset works on a copy of the shown records, and filter, range
     // and master don't apply. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
-    // These two functions end cached updates, even if they throw. Closing the dataset ends them
-    // too. ApplyCachedUpdates uses no transaction: after an error, the changes stored before it
-    // stay.
+    // These functions and Close end cached updates, even if they throw. ApplyCachedUpdates uses no
+    // transaction: changes stored before an error stay.
     void ApplyCachedUpdates();
     void CancelCachedUpdates();
     bool CachingUpdates() const { return parked_ != nullptr; }
@@ -149,8 +148,7 @@ protected:
     void CheckCanClose() const override;
 
     // OpenEngineCursor also acquires the database, and DropEngineCursor releases it. In between,
-    // CloseEngineCursor writes a table's changes. If CloseEngineCursor throws, it is called again
-    // later.
+    // CloseEngineCursor writes a table's changes. If it throws, it is called again later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

@@ -55,8 +55,7 @@ public:
     // The name that tables use, unique in the session. It can't be a path.
     const QString& DatabaseName() const { return databaseName_; }
     void SetDatabaseName(const QString& value);
-    // Accepts both kinds of slashes. Empty means the folder that is current when the database
-    // opens.
+    // Empty means the folder that is current when the database opens.
     const QString& Directory() const { return directory_; }
     void SetDirectory(const QString& value);
     // The database's name on the server. A remote session uses it instead of the folder.

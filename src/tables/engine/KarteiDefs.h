@@ -3,8 +3,8 @@
 
 #include "tables/dataset/Dataset.h"
 
-// A list of definitions with case-insensitive names. References to definitions stay valid until the
-// list changes.
+// A list of definitions with case-insensitive names. References to them stay valid until the list
+// changes.
 template <class TDef>
 class TKarteiDefs {
 public:
@@ -21,8 +21,7 @@ public:
     auto end() const { return defs_.end(); }
     void Clear() { defs_.clear(); }
 
-    // Reads the definitions from the table's file unless they are up to date. The table resets
-    // Updated when its definitions have changed.
+    // Reads the definitions from the table's file unless they are up to date.
     void Update() {
         if (Updated || !OnUpdate) return;
         OnUpdate();

@@ -131,9 +131,9 @@ public:
         OnTextIndexTokenFilter;
     std::function<QByteArray(const QByteArray& buffer, int level)> OnCompress;
     std::function<QByteArray(const QByteArray& buffer)> OnDecompress;
-    // Events for the encryption of tables. Set all four before adding a password. OnCryptoInit
-    // returns the data that the other three events get. OnEncryptBlock and OnDecryptBlock change a
-    // block of 8 bytes in place. OnCryptoReset is called after each chain of blocks.
+    // Set these four encryption events before adding a password. OnCryptoInit returns the data that
+    // the others get. OnEncryptBlock and OnDecryptBlock change a block of 8 bytes in place.
+    // OnCryptoReset is called after each chain of blocks.
     std::function<QByteArray(const QByteArray& key)> OnCryptoInit;
     using TCryptoBlockEvent = std::function<void(void* data, void* block)>;
     TCryptoBlockEvent OnEncryptBlock, OnDecryptBlock;

@@ -23,7 +23,7 @@ int FieldNumber(const QString& name, const TKarteiFieldDefs& fields) {
     return fields.Find(name).FieldNo;
 }
 
-// Returns the name of the field with this number, or an empty name if `fields` lacks the field.
+// Returns an empty name if `fields` lacks the field.
 QString FieldName(int number, const TKarteiFieldDefs& fields) {
     if (number == RecordIDFieldNum) return RecordIDFieldName;
     if (number == RecordHashFieldNum) return RecordHashFieldName;

@@ -92,8 +92,7 @@ TKarteiDatabase& TKarteiDatabase::EnsureProxyOf(TKarteiDatabaseManager& database
     return proxy;
 }
 
-// The engine cuts long names of databases. So the proxy of a folder gets the folder's full path as
-// its name.
+// Names the proxy of a folder after the folder's full path, since the engine cuts long names.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = NormalizeFolder(QString::fromStdString(database.Directory()));

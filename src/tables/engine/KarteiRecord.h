@@ -43,8 +43,8 @@ public:
 
     // --- For the code that calls the handlers ---
 
-    // Returns one of the cursor's two record objects: for triggers, the one with the fields stored
-    // in the table (fnStored); for cached updates, the one with the cursor's fields (fnCursor).
+    // Returns one of the cursor's two record objects: fnStored for triggers, with the table's
+    // stored fields; fnCursor for cached updates, with the cursor's fields.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
     // Makes this object show `record` until the returned guard is destroyed. oldRecord has the
     // values before the change, and may be nullptr.

@@ -198,8 +198,7 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }
-    // If the database was opened read-only, opens it again, since the folder may be writable by
-    // now.
+    // Reopens a read-only database, since its folder may be writable by now.
     const bool isIdle = database->Connected() && database->useCount_ == 0;
     if (isIdle && database->Handle()->ReadOnly()) database->Close();
     try {

@@ -61,7 +61,6 @@ public:
     void RemovePassword(const QString& password);
     void RemoveAllPasswords();
     // Called if no password fits a table. The handler adds passwords and returns true to try them.
-    // By default, the table isn't opened.
     std::function<bool(TKarteiSession& session)> OnPassword;
 
     std::function<void()> OnStartup;  // before the session opens; the engine is running
@@ -158,7 +157,7 @@ public:
         SetNumber(remote_.PingInterval, std::max(value, 30), 65535);
     }
 
-    // The user who has logged in; empty while the session is closed.
+    // Empty while the session is closed.
     QString CurrentRemoteUser() const;
     int CurrentRemoteID() const; // 0 while the session is closed
 

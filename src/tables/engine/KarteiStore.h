@@ -69,7 +69,7 @@ public:
 
     // Switch between the table and the private copy that collects cached updates
     // (KarteiCachedUpdates.cpp). `record` then refers to the same record in the other cursor. All
-    // other records that were read before become invalid.
+    // other records read before become invalid.
     void SwitchToCopy(TStoreRecord& record);
     void SwitchBackToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }
@@ -110,8 +110,8 @@ private:
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    // A cursor with its columns, range and filters. During cached updates the store works on a copy
-    // of the table, and parked_ keeps the view of the table itself.
+    // The state of a cursor. During cached updates, the store uses a copy of the table, and parked_
+    // keeps the state of the table's own cursor.
     struct TView {
         kartei::TKarteiCursor* Cursor = nullptr;
         std::vector<TKarteiColumn> Columns = {};

@@ -11,8 +11,6 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
     cursor_->GetKeyValues(TKarteiStoreRecord::Of(record).Image.data(), key.data());
 }
 
-// Goes to the record by its key in knownKeys_. If the key or the active index has changed since,
-// searches for the record's ID.
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&

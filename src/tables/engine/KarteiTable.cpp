@@ -71,7 +71,7 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
     // Refreshes the cursor, since the engine would show the records as another dataset has last
-    // read them. On a share, this costs one round trip.
+    // read them.
     cursor.Refresh();
     InvalidateDefinitions();
     drop.dismiss();

@@ -166,8 +166,7 @@ public:
     // Until UnlockTable, nobody else can write to the table.
     void LockTable() override;
     void UnlockTable() override;
-    // Returns whether this program has locked the table. Locks of other PCs show only when a lock
-    // is requested.
+    // Returns whether this program has locked the table. Ignores locks of other PCs.
     bool TableIsLocked() const;
     bool RecordIsLocked(); // the active record
     // Semaphores are numbers that the table's users agree on. Only one user at a time can lock a
@@ -199,7 +198,6 @@ private:
     void PutPrimaryIndexFirst();
     void ChangeIndexes(const TCursorWork& change);
 
-    // The values of a key: for a search, or for the start or end of a range.
     struct TKeyBuffer {
         TRecord Record;
         bool IsModified = false;

@@ -46,8 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Creates the parameters up to the last one with a name. Unnamed parameters after it are created
-// when the engine has reported their types.
+// Creates the parameters up to the last one with a name. Any others are created when the engine has
+// reported their types.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {

@@ -29,7 +29,7 @@ public:
 
     const QString& SQL() const { return sql_; }
     void SetSQL(const QString& value); // a new text closes and unprepares the query
-    // The text of the running statement. If none is running, that of the first one.
+    // The text of the running statement, or else of the first one.
     const QString& Text() const { return current_.Text; }
     TKarteiParams& Params() { return params_; }
     int ParamCount() const { return params_.Count(); }
@@ -85,8 +85,7 @@ public:
     TQueryEvent OnSQLChanged;
     TQueryEvent OnGetParams;                 // before each statement with parameters
     TQueryEvent BeforeExecute, AfterExecute; // for each statement
-    // Reports the progress of SELECT, INSERT, UPDATE and DELETE. Other statements have their own
-    // events.
+    // For SELECT, INSERT, UPDATE and DELETE. Other statements have their own events.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
     // Called if a statement fails. `action` is aaContinue unless the handler changes it. Without a
