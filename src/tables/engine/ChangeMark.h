@@ -6,7 +6,7 @@
 //     table.Refresh();                         // some time later: one short file call
 //     if (ChangeMark(table) == mark) …         // nobody has changed it, on any PC
 //
-// After the table was closed, its marks are invalid: another table may have replaced it.
+// Closing the table invalidates its marks, since another table may replace it.
 #pragma once
 
 #include <array>

@@ -25,8 +25,8 @@ enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
 // message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// An object that the application can attach to a dataset for its own use. Belongs to one dataset at
-// a time, and must outlive it.
+// An object that the application can attach to a dataset. Belongs to one dataset at a time, and
+// must outlive it.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;
@@ -50,7 +50,7 @@ public:
     void SetReadOnly(bool value);
 
     // If true, the dataset closes when nothing else is open in the database. For a table that stays
-    // open only because opening it takes long on a share.
+    // open only because opening it is slow on a share.
     bool ClosesWithOthers = false;
 
     // Returns nullptr unless the dataset is open or an operation uses the database.

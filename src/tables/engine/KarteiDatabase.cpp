@@ -73,7 +73,6 @@ void TKarteiDatabase::CheckCanClose() const {
     for (const TKarteiDatabaseClient* client : clients_) client->CheckCanDisconnect();
 }
 
-// Tables have cursors in the database, so they are closed first, even if errors occur.
 void TKarteiDatabase::Close() {
     if (!handle_ || closing_) return;
     CheckCanClose();

@@ -50,8 +50,8 @@ public:
                          bool noKeyStatistics = false);
     TKarteiIndexDef& Find(const QString& name); // throws if there is none
 
-    // These functions update the definitions. They return the index of exactly these fields or, if
-    // there is none, an index that begins with them.
+    // Return the index of exactly these fields or, if there is none, an index that begins with
+    // them.
     TKarteiIndexDef* GetIndexForFields(const QString& fields, bool caseInsensitive);
     TKarteiIndexDef& FindIndexForFields(const QString& fields); // throws if there is none
 };

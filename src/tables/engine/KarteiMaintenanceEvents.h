@@ -27,7 +27,7 @@ public:
         OnDataLost;
 
 protected:
-    // The type of a handler that the engine can call. Its texts are 8-bit.
+    // The type of the engine's handlers, whose texts are 8-bit.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,

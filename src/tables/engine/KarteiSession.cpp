@@ -71,7 +71,6 @@ bool TKarteiSession::Start() {
 }
 
 // Closes all databases before the engine's session, which contains the cursors of their tables.
-// Continues after errors.
 void TKarteiSession::Stop() {
     std::unique_lock lock(databasesSection_);
     for (const TKarteiDatabase* database : databases_) database->CheckCanClose();

@@ -33,8 +33,8 @@ public:
 
     TKarteiEngine& Engine() const { return engine_; }
 
-    // Opening first starts the engine and the default session. Closing closes every table of the
-    // session, even if a handler throws, and then rethrows errors.
+    // Opening also starts the engine and the default session. Closing closes all tables, even if a
+    // handler throws, and then rethrows the error.
     bool Active() const { return handle_ != nullptr; }
     void SetActive(bool value);
     void Open() { SetActive(true); }

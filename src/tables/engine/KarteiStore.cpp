@@ -61,7 +61,7 @@ void TKarteiStore::Open() {
 }
 
 // If closing fails, the cursor keeps its unwritten data, and the caller can try again. The cursor
-// of a query's result stays open, but loses all references to this store.
+// of a query's result stays open, but no longer refers to this store.
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.RestoreParkedSelection();

@@ -171,8 +171,7 @@ void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     const TBookmark bookmark =
         table.IsEmpty() ? TBookmark()
                         : KarteiStore().BookmarkOfForeignRecord(*table.ActiveRecord().Stored);
-    // Uses a bookmark instead of the current record of `table`, since handlers of the scroll events
-    // may move `table`.
+    // Uses a bookmark, since handlers of the scroll events may move `table`.
     const bool found = MoveWithEvents([&](TStoreRecord& record) {
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });

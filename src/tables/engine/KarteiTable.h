@@ -19,7 +19,6 @@ namespace kartei {
 struct TKarteiTableDefinition;
 }
 
-// The options of a new table besides its fields and indexes.
 struct TKarteiTableOptions {
     int LocaleID = 0; // defines the order of texts; 0: by their bytes
     int UserMajorVersion = 1;

@@ -130,7 +130,7 @@ private:
     QStringList plan_;
 };
 
-// Runs the SQL text and returns the number of affected rows. For `params`, see SetParams. If
-// `query` is given, it stays open with the result of a SELECT.
+// Runs the SQL text and returns the number of affected rows. If `query` is given, it stays open
+// with the result of a SELECT.
 int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* params = nullptr,
             TKarteiQuery* query = nullptr);
