@@ -47,7 +47,7 @@ protected:
     // --- Deleting ---
 
     QList<int> KatsWithoutMembers(); // without teams or runners; excludes the reserve class
-    virtual void DeleteKat(); // deletes KatDB's current record, which has no members
+    virtual void DeleteKat();        // deletes KatDB's current record, which has no members
 
     TKarteiTable& KatDB;
     TKarteiTable& KatTypDB;

@@ -85,15 +85,15 @@ TEST_F(Demos, HaveValidForkingsAndEachKindOfResult) {
     const TBahnDefs bahnen = ReadBahnDefs(courses);
     const auto kombis = ReadLaeuferKombis(runners);
     QMap<int, int> byCode;
-    int inMassStart = 0;
+    int inMassRestart = 0;
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const TKatBahnen kat = katBahnen[teams.FieldByName(Teiln::KatNr).AsInteger()];
         const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
         EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(ksOK, ksSimple));
         const TRaceLeg last = ReadLegsOfTeam(teams, kats).Last();
         if (last.Gesamt != TRaceZeit()) ++byCode[last.Gesamt.NCKen];
-        inMassStart += last.UsedNotstart;
+        inMassRestart += last.UsedNotstart;
     }
     EXPECT_EQ(byCode, (QMap<int, int>{{0, 38}, {1, 1}, {2, 1}, {3, 3}, {4, 1}}));
-    EXPECT_GT(inMassStart, 0);
+    EXPECT_GT(inMassRestart, 0);
 }

@@ -183,7 +183,7 @@ protected:
         Import(&TQVBahnVerteilungImportForm::rb_CSV, lines, "miBahnVerteilungImport");
     }
     template <class Form>
-    void Import(TZNRadioButton* Form::* format, const QByteArray& content,
+    void Import(TZNRadioButton* Form::*format, const QByteArray& content,
                 const char* command = "miBahnImport") {
         const QString file = folder_.filePath("Bahnen.xml");
         ReplaceFile(file, content);

@@ -73,8 +73,8 @@ TEST_F(KatBahnen, TooManyVariantsForTheLegsRequireAnAnswer) {
     AnswerNextBox("Nein");
     Type("BahnNr3", "Bahn 1", "Enter");
     EXPECT_THAT(ShownBoxes(), ElementsAre("Anzahl Varianten dieser Bahn: 3\n"
-                                           "Strecken der Kategorie mit dieser Bahn: 2\n"
-                                           "Trotzdem speichern?"));
+                                          "Strecken der Kategorie mit dieser Bahn: 2\n"
+                                          "Trotzdem speichern?"));
     EXPECT_THAT(Marks(), ElementsAre("Anzahl Varianten dieser Bahn: 3"));
     EXPECT_EQ(Focused(), "BahnNr2");
     EXPECT_EQ(Legs(), "3 1 3");

@@ -61,7 +61,7 @@ TEST_F(ResultsOfRace, MissingStartTimesAreExplainedBelow) {
                 testing::EndsWith("Keine Startzeit definiert (Startlisten-Organisation): 1"));
 }
 
-TEST_F(ResultsOfRace, TheUserCanChangeWhetherMassStartsComeLast) {
+TEST_F(ResultsOfRace, TheUserCanChangeWhetherMassRestartsComeLast) {
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
     Close();

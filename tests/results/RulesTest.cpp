@@ -22,7 +22,7 @@ protected:
     bool hasMoved_ = false;
 };
 
-TEST_F(Rangfolge, MassStartsCanComeLastAndShareAPlace) {
+TEST_F(Rangfolge, MassRestartsCanComeLastAndShareAPlace) {
     AddRace(WK, R"(
         H21 AnzL=2 NotStartZ12=40
             Last      39 99

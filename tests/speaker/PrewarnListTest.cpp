@@ -147,7 +147,7 @@ TEST_F(PrewarnList, TeamsOutOfCompetitionTakeNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("Out1 0. +-", "A1 1. +0?"));
 }
 
-TEST_F(PrewarnList, MassStartsComeLastIfTheCompetitionSaysSo) {
+TEST_F(PrewarnList, MassRestartsComeLastIfTheCompetitionSaysSo) {
     // The first runner of Away hasn't finished.
     AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -\nAway - -");
     AddPunch(wk, "A", 2, 31, "55");

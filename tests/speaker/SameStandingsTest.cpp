@@ -494,11 +494,11 @@ private:
     TPrewarnList prewarning_;
 };
 
-TEST_F(SameStandings, WithMassStartsAmongTheOthers) {
+TEST_F(SameStandings, WithMassRestartsAmongTheOthers) {
     Play(1, false);
 }
 
-TEST_F(SameStandings, WithMassStartsBehindTheOthers) {
+TEST_F(SameStandings, WithMassRestartsBehindTheOthers) {
     Play(2, true);
 }
 

@@ -50,7 +50,7 @@ TEST_F(SpeakerWindow, NewTimesAreHighlighted) {
 }
 
 // This includes other PCs and the result lists.
-TEST_F(SpeakerWindow, MassStartsAreRankedTheSameInAllWindows) {
+TEST_F(SpeakerWindow, MassRestartsAreRankedTheSameInAllWindows) {
     wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{Kat::NotStartZ1(2), 30 * Zeit::Minute}});
     wk.Set("Teiln", RaceTeam(wk, "B"), {{Teiln::Start(2), Zeit::Notstart}});
     auto* const window = Open<TQVSpSpeakerForm>();

@@ -69,7 +69,7 @@ TEST_F(SpeakerStandings, TheFirstPunchOfTheRunCounts) {
     EXPECT_THAT(AtControl(), ElementsAre("A 0. - +-"));
 }
 
-TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
+TEST_F(SpeakerStandings, TiesCodesAndMassRestarts) {
     AddRace(wk, R"(
         H21 AnzL=3 NotStartZ12=50
             Out    25 50 - AKKen=True

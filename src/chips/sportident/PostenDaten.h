@@ -57,8 +57,8 @@ struct TPostenDaten {
     QDateTime ProdDate;
     int BattKap = 0, BattVerbrauch = 0; // mAh
     QDateTime BattDatum;
-    int BMS = 0;            // memory in KB
-    int BackupPointer = -1; // the first free address
+    int BMS = 0;                   // memory in KB
+    int BackupPointer = -1;        // the first free address
     bool IsBackupOverflow = false; // the memory was full, old entries are overwritten
     bool Is192ExtMode = false;     // cards of type 6 store 192 punches
 

@@ -11,7 +11,7 @@ struct TBahnDeletionPlan {
     QList<int> BahnNrs, CodeNrs;
     QStringList BahnTexts;  // "3 Lang", of the deleted courses
     QStringList KeptBahnen; // courses that stay because they are used
-    int LostKombiCount = 0; // runners who lose their combination
+    int LostKombiCount = 0; // runners who lose their forking
 
 private:
     void CollectDeletableBahnen(const TBahnTables& dbs, bool deletesVerteilung);

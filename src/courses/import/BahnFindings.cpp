@@ -20,7 +20,7 @@ QString WithLeg(const QString& text, int leg) {
     return text + '/' + QString::number(leg);
 }
 
-// Accepts any combination on a missing course, since missing courses have their own warning.
+// Accepts any forking on a missing course, since missing courses have their own warning.
 bool KombiFitsBahn(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
     if (!bahnen.contains(bahnNr)) return kombi != TKombi();

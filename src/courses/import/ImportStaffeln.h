@@ -1,4 +1,4 @@
-// Caches the teams with their classes and combinations. Lock the tables, and change combinations
+// Caches the teams with their classes and forkings. Lock the tables, and change forkings
 // only through this class.
 #pragma once
 
@@ -25,10 +25,10 @@ public:
     // Adds an empty place for an extra runner. Returns its LNr.
     int AppendXtraPlace(TStaffel& staffel, int leg);
 
-    // Stores the combination for the runner at lNr, in all his records. If no map is printed for
+    // Stores the forking for the runner at lNr, in all his records. If no map is printed for
     // this place, stores it for the leg's first runner.
     //
-    // If the leg may have extra runners, also stores it for all who have no combination of their
+    // If the leg may have extra runners, also stores it for all who have no forking of their
     // own. Exception: if the first runner has his own, an extra runner's isn't copied.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
@@ -45,6 +45,6 @@ private:
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
-    QSet<int> withOwnKombi_; // IdNrs of runners who don't get the combination of a teammate
+    QSet<int> withOwnKombi_;           // IdNrs of runners who don't get the forking of a teammate
     QHash<int, int> duplicateRecords_; // IdNr to IdNr, in both directions
 };

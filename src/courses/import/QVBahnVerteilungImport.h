@@ -1,4 +1,4 @@
-// The dialog before the import of the runners' combinations.
+// The dialog before the import of the runners' forkings.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

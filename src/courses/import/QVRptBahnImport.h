@@ -37,7 +37,7 @@ private:
     bool DeletesVerteilung() const {
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
-    bool LosesKombis() const; // true if the import deletes combinations of runners
+    bool LosesKombis() const; // true if the import deletes forkings of runners
     void DeleteVerteilung();
 
     const TBahnTables dbs_{{Tables}};

@@ -42,7 +42,7 @@ void TQVRptBahnVerteilungImportForm::AfterImport() {
     const TBahnSnapshot current(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
     changedKombis_ = FindChangedKombis(*before_, current);
-    ImportUpdates = 0; // counts changed combinations instead of accepted lines
+    ImportUpdates = 0; // counts changed forkings instead of accepted lines
     for (const auto& [idNr, kombi] : current.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
     }

@@ -1,4 +1,4 @@
-// Imports the runners' combinations. Adds and deletes no records.
+// Imports the runners' forkings. Adds and deletes no records.
 #pragma once
 
 #include "courses/import/BahnImportRun.h"

@@ -124,7 +124,7 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
-// Rejects a combination whose controls differ from those in the file, since courses and variants
+// Rejects a forking whose controls differ from those in the file, since courses and variants
 // may have changed after the export.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
@@ -158,7 +158,7 @@ void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn)
     Reject(MLText("Diese Strecke hat die Bahn:") + ' ' + bahn.Bez);
 }
 
-// --- A combination ---
+// --- A forking ---
 
 TKombi TVerteilungImport::ParseKombiOrReject(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) {

@@ -1,4 +1,4 @@
-// Imports the runners' combinations from the lines of a distribution file.
+// Imports the runners' forkings from the lines of a distribution file.
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
@@ -6,7 +6,7 @@
 #include "imports/ImportLine.h"
 
 // Fields of the standard layout "QV0020", which has a line for each runner. In the short layout
-// "QV0022", a line has a team's start number, then a combination for each leg.
+// "QV0022", a line has a team's start number, then a forking for each leg.
 namespace VerteilungFeld {
 constexpr int StartNr = 2;
 constexpr int Leg = 9;

@@ -15,7 +15,7 @@
 
 static constexpr int LaeuferLine = 2;
 
-// Also formats combinations that don't fit the course, since the export must contain them.
+// Also formats forkings that don't fit the course, since the export must contain them.
 static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
     const TBahnDef kombiMode{.SimpleModus = kombi.TbNr > 0};
     return FormatKombi(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);

@@ -1,4 +1,4 @@
-// The list "Bahnverteilung": each team's runners with course, combination, length and controls.
+// The list "Bahnverteilung": each team's runners with course, forking, length and controls.
 //
 // The CSV export can be imported again, see import/VerteilungImport.h.
 #pragma once

@@ -35,7 +35,7 @@ void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
     }
 }
 
-// Lists wrong combinations first, so that they aren't overlooked.
+// Lists wrong forkings first, so that they aren't overlooked.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
     for (TRecordReader team(TeilnDB); team.Next();) {

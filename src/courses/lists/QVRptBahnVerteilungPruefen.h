@@ -1,4 +1,4 @@
-// The report "Bahnverteilung pruefen": each team with its combinations and what is wrong with them.
+// The report "Bahnverteilung pruefen": each team with its forkings and what is wrong with them.
 #pragma once
 
 #include "courses/lists/LegColumns.h"

@@ -1,4 +1,4 @@
-// The list "Teilnehmerzahlen pro Bahn/Kombination": how many maps of each combination each leg
+// The list "Teilnehmerzahlen pro Bahn/Kombination": how many maps of each forking each leg
 // needs.
 #pragma once
 

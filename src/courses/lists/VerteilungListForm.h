@@ -4,7 +4,7 @@
 #include "courses/rules/BahnDefs.h"
 #include "reports/window/ListForm.h"
 
-// Printed for a missing combination, which can be filled in by hand.
+// Printed for a missing forking, which can be filled in by hand.
 inline const QString KombiPlaceholder(20, '.');
 
 class TVerteilungListForm : public TListForm {

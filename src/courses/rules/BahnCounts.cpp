@@ -42,7 +42,7 @@ QHash<int, TPostenAnz> TBahnCounts::CountPostenVisits(TDataSet& bahnTeilDB) {
     return counts;
 }
 
-// Counts runner by runner, since a course can have 10^10 combinations.
+// Counts runner by runner, since a course can have 10^10 forkings.
 QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
     int anzL = 0;
     for (const TKatBahnen& kat : kats_) {

@@ -1,4 +1,4 @@
-// Counts teams and runners by course, control and combination.
+// Counts teams and runners by course, control and forking.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -32,8 +32,8 @@ public:
     QList<TKatAnz>
     CountTeilnehmerByKat(int bahnNr); // of the classes on this course, by class number
     QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
-    // Returns the combinations that runners have, sorted by letters or number. The last entry has
-    // an empty combination, and counts the runners without a valid one.
+    // Returns the forkings that runners have, sorted by letters or number. The last entry has
+    // an empty forking, and counts the runners without a valid one.
     QList<TKombiAnz> CountRunnersByKombi(const TBahnDef& bahn);
 
 private:

@@ -14,7 +14,7 @@ struct TBahnDef {
     int AnzTb = 0;
     int AnzVar = 0;
     // Parts in which all variants have the same controls, such as a common end. Any letter is right
-    // there in a runner's combination. Set by ComputeCommonTeile().
+    // there in a runner's forking. Set by ComputeCommonTeile().
     QSet<int> CommonTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }

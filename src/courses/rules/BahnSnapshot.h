@@ -1,4 +1,4 @@
-// The stored courses, classes and combinations at one moment. PrintedMaps.h compares two snapshots
+// The stored courses, classes and forkings at one moment. PrintedMaps.h compares two snapshots
 // to find the printed maps that a change has made wrong.
 #pragma once
 
@@ -37,7 +37,7 @@ struct TBahnSnapshot {
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
     // If a leg has lost its course since `former`, gives it the course that now has the same name.
     void ReassignLostBahnenByName(const TBahnSnapshot& former);
-    // Returns the parts of the combination. Empty if the course doesn't have it.
+    // Returns the parts of the forking. Empty if the course doesn't have it.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
     QString VarianteNameOf(int bahnNr, const TKombi& kombi) const; // only in simple mode

@@ -1,8 +1,8 @@
-// Formats, parses and checks combinations.
+// Formats, parses and checks forkings.
 //
-// On a forked course, a combination has a letter for each part: "ABA". In simple mode, where
+// On a forked course, a forking has a letter for each part: "ABA". In simple mode, where
 // variants are whole courses, it is "#" and the variant's number, possibly with its imported name:
-// "#2 K12". An empty text means no combination. Lists have an entry for each leg of a team.
+// "#2 K12". An empty text means no forking. Lists have an entry for each leg of a team.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -13,20 +13,20 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString FormatKombi(const TKombi& kombi); // without the imported name
-// Returns the runner's combination as a number or as letters, as the course requires. Empty if he
-// has none. If the course has only one combination, returns that one.
+// Returns the runner's forking as a number or as letters, as the course requires. Empty if he
+// has none. If the course has only one forking, returns that one.
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
-// Returns the number of the runner's variant or, if there is none, the letters of his combination.
+// Returns the number of the runner's variant or, if there is none, the letters of his forking.
 QString StoredKombiText(const TKombi& kombi);
 TKombi ParseValidKombi(const QString& text);
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 
-// Returns why the course doesn't have this combination, translated; empty if it has.
+// Returns why the course doesn't have this forking, translated; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// Returns an example of a combination for the leg, or an empty text if the leg has no course. Legs
+// Returns an example of a forking for the leg, or an empty text if the leg has no course. Legs
 // with the same course get different examples.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
@@ -48,11 +48,11 @@ QString KombiField(int leg); // "Var1"
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked
-    ksMissing,      // a runner has no combination
+    ksMissing,      // a runner has no forking
     ksInconsistent, // the team's class or a course doesn't exist
     ksWrong,        // variants are missing, repeated or don't exist
 };
-// Checks the combinations of the first runner of each leg. `kat` is nullptr if the team's class
+// Checks the forkings of the first runner of each leg. `kat` is nullptr if the team's class
 // doesn't exist.
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);

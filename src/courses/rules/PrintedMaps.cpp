@@ -47,8 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the leg still has the same course, which already lacked the runner's combination
-// in `previous`. His printed map can't show the combination then.
+// Returns whether the leg still has the same course, which already lacked the runner's forking
+// in `previous`. His printed map can't show the forking then.
 bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
                            const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

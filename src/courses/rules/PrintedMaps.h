@@ -1,4 +1,4 @@
-// Finds the printed maps that a change of courses or combinations makes wrong.
+// Finds the printed maps that a change of courses or forkings makes wrong.
 //
 //     const TBahnSnapshot former(dbs);
 //     … change something
@@ -16,16 +16,16 @@ int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
 
 // Returns the runners whose printed map doesn't show the controls that they have to visit now.
-// Leaves out runners whose course no longer has their combination.
+// Leaves out runners whose course no longer has their forking.
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the runners whose printed map matches no variant of their course any more. Use this for
-// changes that also delete the runners' combinations.
+// changes that also delete the runners' forkings.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
-// combination. Empty if there are none.
+// forking. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners whose combination contains a stored part that the imported file lacks.
+// Returns the runners whose forking contains a stored part that the imported file lacks.
 // `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
@@ -33,7 +33,7 @@ TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSna
 // has renumbered variants without a name.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
-// Returns the runners who had another combination before, but not those who had none.
+// Returns the runners who had another forking before, but not those who had none.
 TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
 QStringList FormatLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current);

@@ -1,4 +1,4 @@
-// Finds course parts without controls that runners have in their combinations. They only deserve a
+// Finds course parts without controls that runners have in their forkings. They only deserve a
 // warning, since a fork may be empty on purpose. Ignores courses without any control.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
@@ -28,5 +28,5 @@ private:
     const TBahnDefs& bahnen_;
     TDataSet& bahnTeilDB_;
     std::set<TTeil> withoutPosten_, found_;
-    std::set<std::tuple<int, int, QString>> checkedKombis_; // combinations as course, TbNr and Var
+    std::set<std::tuple<int, int, QString>> checkedKombis_; // forkings as course, TbNr and Var
 };

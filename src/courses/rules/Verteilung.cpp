@@ -22,7 +22,7 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // If the runners of a leg have different combinations, these stay once the leg has a
+        // If the runners of a leg have different forkings, these stay once the leg has a
         // result: a readout moves the runner who counts to the first record, so nobody knows who
         // has the first map.
         const bool isIndividual =
@@ -75,7 +75,7 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
     return plan;
 }
 
-// Returns the combinations by leg; an empty list if no leg has one.
+// Returns the forkings by leg; an empty list if no leg has one.
 QStringList KombiTextsByLeg(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {

@@ -1,4 +1,4 @@
-// Stores the runners' combinations. Extra runners without a combination get that of the leg's first
+// Stores the runners' forkings. Extra runners without a forking get that of the leg's first
 // runner.
 #pragma once
 
@@ -7,17 +7,17 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether a new combination for the leg also applies to this runner. He keeps his own one
+// Returns whether a new forking for the leg also applies to this runner. He keeps his own one
 // if the course has it and it differs from that of the leg's first runner.
 bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                      const TBahnDef& bahn);
-// Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
+// Stores the forkings of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //
 // - Call it inside a transaction, since it may throw halfway.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different combinations, a runner without one stays without. Once
-//   the leg has a result, none of its combinations change.
+// - If the runners of a leg have different forkings, a runner without one stays without. Once
+//   the leg has a result, none of its forkings change.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 
@@ -29,10 +29,10 @@ struct TKatStaffeln {
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
 // Returns how many teams can serve as templates. They end before the first team that has no
-// combinations or repeats those of the first team.
+// forkings or repeats those of the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// The first anzVorlagen teams, at least one, are templates. The other teams get their combinations
+// The first anzVorlagen teams, at least one, are templates. The other teams get their forkings
 // in turn, without a check. StoreKombisFromTemplates() stores all or nothing.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);

@@ -258,7 +258,7 @@ void TQVBahnVerteilungForm::StoreTeamWithKombis(const std::function<void()>& sto
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    // Loads all combinations if the refresh has added teams that another PC has entered.
+    // Loads all forkings if the refresh has added teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& firstLeg = LegColumn(1);
     for (int row = 0; row < view.RowCount(); ++row) {

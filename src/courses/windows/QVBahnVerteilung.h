@@ -1,7 +1,7 @@
-// The window "Bahnverteilung": a row for each team with the combination of each leg. An example for
+// The window "Bahnverteilung": a row for each team with the forking of each leg. An example for
 // each leg is shown below.
 //
-// The combinations are fields of the runners' records, and are saved together with the team's
+// The forkings are fields of the runners' records, and are saved together with the team's
 // record.
 #pragma once
 

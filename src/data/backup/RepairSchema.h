@@ -4,9 +4,9 @@
 #include "tables/dataset/Dataset.h"
 
 struct TRepairSchema {
-    const char* WKApp;                                  // see TidyAndTestWKOfApp
-    QString DBVersion;                                  // data version of this program
-    QStringList Tables;                                 // the settings table first
+    const char* WKApp;  // see TidyAndTestWKOfApp
+    QString DBVersion;  // data version of this program
+    QStringList Tables; // the settings table first
     // Creates all tables, without records.
     void (*CreateNew)(const QString& verz);
     // The functions that set the default values of a new record, by table.

@@ -16,7 +16,7 @@ struct TWKCopyOptions {
     bool All = true; // copies all files and the logs; false: only the parts below
     bool Club = false, Kat = false, Bahnen = false;
     bool Teiln = false;       // needs Club and Kat; payments are copied too
-    bool KatClearStl = false; // clears start times, first start numbers, mass starts and restarts
+    bool KatClearStl = false; // clears start times, first start numbers, mass restarts and restarts
     bool TeilnClearZiel = false; // clears results; also works with All
     bool TeilnClearStartnr = false;
 
@@ -39,6 +39,6 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 // Closes all tables of the program. If CopyWK() throws, the target is unchanged.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes with mass starts or restarts. The user has to be warned, since their
+// Returns the copied classes with mass restarts or restarts. The user has to be warned, since their
 // times are those of the source competition.
 QStringList CopiedKatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

@@ -21,7 +21,7 @@ public:
     QDateTime NzDatum;        // the day of the competition
     int NullZeit = 0;         // the zero time, from which all stored times count
     TChipOptions ChipOptions;
-    bool NotstartAmEnde = false; // teams that used a mass start are ranked last
+    bool NotstartAmEnde = false; // teams that used a mass restart are ranked last
 
     // Writes only the fields that were changed here, since another PC may have changed others.
     void SetWKCfgFields(TDataSet& table, int context, int index) override;

@@ -48,7 +48,7 @@ void DefineTeilnStLabelFields(ILabelFieldDefs& labelLayout) {
                                 Feld::ChipNr, Feld::ChipNrBck});
 }
 
-// Returns the runner's combination, such as "ABA", or "#3 long" in simple mode.
+// Returns the runner's forking, such as "ABA", or "#3 long" in simple mode.
 static QString KombiText(const TQVTeilnStExport& r, const TQVExportDBs& dbs) {
     const QString ofBahn = FillBahnExport(r, dbs).Laenge.Kombi;
     if (!ofBahn.isEmpty()) return ofBahn;

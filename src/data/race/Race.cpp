@@ -208,7 +208,7 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
 }
 
 // If the previous leg has no finish, computes the total as if both legs were one, unless the runner
-// started in a mass start or restart.
+// started in a mass restart or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
@@ -232,20 +232,20 @@ bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
-    // A runner who punches at a control after the mass start, before any handover, has started in
-    // the mass start.
+    // A runner who punches at a control after the mass restart, before any handover, has started in
+    // the mass restart.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
-        const int massStart = Leg(leg).NotstartZeit;
+        const int massRestart = Leg(leg).NotstartZeit;
         return ExpectedLeg(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
-               punch.WKZeit > massStart && EstimatedStart(leg) >= massStart;
+               punch.WKZeit > massRestart && EstimatedStart(leg) >= massRestart;
     });
 }
 
 bool TRaceTeam::StartedAtHandover(int lNr, int ziel) const {
-    const int massStart = Leg(lNr).NotstartZeit;
-    return !Kat->IsRestartLeg(lNr) && (massStart >= ziel || EstimatedStart(lNr) < massStart);
+    const int massRestart = Leg(lNr).NotstartZeit;
+    return !Kat->IsRestartLeg(lNr) && (massRestart >= ziel || EstimatedStart(lNr) < massRestart);
 }
 
 // --- Controls ---

@@ -56,7 +56,7 @@ struct TRaceRunner : TRaceCard {
     QString Name;   // in the layout TRaceScope::NameLayout
     QString Nachname, Vorname;
     QVariant Jgg, Maennlich;
-    QString Var;            // the combination, such as "ABA"
+    QString Var;            // the forking, such as "ABA"
     int TbNr = -1;          // in simple mode the number of the runner's course, else -1
     int Ziel = Zeit::Keine; // the finish of the leg, or of the extra runner
     TRaceZeit Einzel;
@@ -134,7 +134,7 @@ struct TRaceTeam : TTeamInfo {
     // read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
-    // Returns whether a mass start was used for this leg or an earlier one, finished or not.
+    // Returns whether a mass restart was used for this leg or an earlier one, finished or not.
     bool UsedNotstart(int lNr) const;
     // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
     // places because of confused finish times.

@@ -1,5 +1,5 @@
 // A class with the starts of its legs. On leg 1 all teams start together. On later legs runners
-// start at the handover, in a mass start or in a restart.
+// start at the handover, in a mass restart or in a restart.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -39,10 +39,10 @@ struct TRaceKat {
     QVariant KatTyp1 = {};
     int AnzL = 0; // 1 to MaxLegs; 0 if there is no such class
     int StartZ1 = Zeit::Keine;
-    // The leg's mass start and restart, Zeit::Keine if there is none.
+    // The leg's mass restart and restart, Zeit::Keine if there is none.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
-    TZeitByLeg RestartL = NoTimes; // maximum gap to the leader; others start in the mass start
+    TZeitByLeg RestartL = NoTimes; // maximum gap to the leader; others start in the mass restart
     TByLeg<int> BahnNr = {};       // 0 if the leg has no course
     TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
 
@@ -55,13 +55,13 @@ struct TRaceKat {
     }
     int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // If true, all runners of the leg start in the mass start.
+    // If true, all runners of the leg start in the mass restart.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
     std::vector<int> Bahnen() const;
-    // Returns the legs from 2 on whose mass start or restart is at `zeit`. `zeiten` is Notstart or
-    // RestartZ. Zeit::Keine finds the legs without such a time.
+    // Returns the legs from 2 on whose mass restart or restart is at `zeit`. `zeiten` is Notstart
+    // or RestartZ. Zeit::Keine finds the legs without such a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
     // Returns how long the class has been running at `zeit`. After a restart, this is the leader's
     // total plus the time since the restart.
@@ -73,7 +73,7 @@ using TRaceKats = std::deque<TRaceKat>; // so that pointers stay valid when a cl
 TRaceKat ReadKat(TDataSet& katDB); // reads the active record
 // Returns the classes in the table's order, without the reserve class. Moves the active record.
 TRaceKats ReadKats(TDataSet& katDB);
-// Returns the distinct times of all classes in `zeiten`, such as all mass starts.
+// Returns the distinct times of all classes in `zeiten`, such as all mass restarts.
 std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten);
 
 QString LegsText(const std::vector<int>& legs); // "2,3"

@@ -38,7 +38,7 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
                                  GetsNoHandover(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
-    // Zeit::Notstart is greater than all times, so the minimum is the mass start if there is one.
+    // Zeit::Notstart is greater than all times, so the minimum is the mass restart if there is one.
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
@@ -52,8 +52,8 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns false if a leg has no finish. Stops at the first leg that started in its mass start, and
-// sets `usedNotstart`: the total is then the sum of the leg times, which a missing finish makes
+// Returns false if a leg has no finish. Stops at the first leg that started in its mass restart,
+// and sets `usedNotstart`: the total is then the sum of the leg times, which a missing finish makes
 // invalid anyway.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
@@ -95,7 +95,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasZieleUntilNotstart(kat, team, lNr, leg.UsedNotstart))
             continue;
-        // After a restart or mass start, the total is the sum of the leg times, without waiting
+        // After a restart or mass restart, the total is the sum of the leg times, without waiting
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
         // If an earlier leg has a later finish, the runners ran in another order, and there is no

@@ -1,10 +1,10 @@
 // Computes the times of a team from its stored starts and finishes. Ranking.h computes places.
 //
 // Stored times count from the competition's zero time; Zeit::Keine means no time. Leg 1 starts at
-// the class's StartZ1. A later leg starts at the handover, or in its mass start if
-// - the mass start is before the handover
+// the class's StartZ1. A later leg starts at the handover, or in its mass restart if
+// - the mass restart is before the handover
 // - there is no handover, because an earlier runner gave up or didn't start
-// - a person has set the mass start (Zeit::Notstart)
+// - a person has set the mass restart (Zeit::Notstart)
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -30,7 +30,7 @@ struct TRaceZeit {
 struct TStoredLeg {
     static constexpr int NoStart = std::numeric_limits<int>::max(); // the field is Null
 
-    int Start = Zeit::Keine; // Zeit::Notstart if a person has set the mass start
+    int Start = Zeit::Keine; // Zeit::Notstart if a person has set the mass restart
     int Ziel = Zeit::Keine;
     int NCKen = 0;
 };
@@ -44,11 +44,11 @@ struct TRaceLeg {
     int Start = Zeit::Keine; // the start that counts; Zeit::Keine while the runner waits
     int Ziel = Zeit::Keine;
     TRaceZeit Einzel;
-    TRaceZeit Gesamt;                   // the team's total after this leg
-    int NotstartZeit = Zeit::Keine;     // the leg's mass start, for runners who are still waiting
-    bool IsFixedToNotstart = false;     // the runner starts in the mass start even after a handover
-    bool ImNotstart = false;            // the runner started in the mass start
-    bool UsedNotstart = false;          // this or an earlier leg started in a mass start
+    TRaceZeit Gesamt;               // the team's total after this leg
+    int NotstartZeit = Zeit::Keine; // the leg's mass restart, for runners who are still waiting
+    bool IsFixedToNotstart = false; // the runner starts in the mass restart even after a handover
+    bool ImNotstart = false;        // the runner started in the mass restart
+    bool UsedNotstart = false;      // this or an earlier leg started in a mass restart
     bool IsRestartUncalculated = false; // the start in the restart isn't calculated yet
     bool StartedAtRestart = false;      // the runner started exactly when the restart began
 };

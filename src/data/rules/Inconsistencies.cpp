@@ -150,7 +150,7 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
 
 void CheckLegStartOrder(const TWKSnapshot& stand, TFindings& funde) {
     // The start times to check, the least gap between the starts of two legs, and the texts of the
-    // findings. Several legs may share a mass start, but not a restart.
+    // findings. Several legs may share a mass restart, but not a restart.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
         {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
          "Unzulaessige Reihenfolge der Notstarts"},

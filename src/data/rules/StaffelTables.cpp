@@ -216,25 +216,26 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int,
 }
 
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) {
-    RunWithTimesAfterCommit(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
-                                                     int startNr) {
-        if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
-        const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
-        if (!has(formerStartNr) && !has(startNr)) return;
-        TTableTransaction transaction({&times});
-        // Leaves out times with the error StartNrUnknown: their start number was typed when no team
-        // had it, and may be a typing error.
-        const auto timesOfTeam = [](int nr) {
-            return FilterText(FinishLog::StartNr, nr) + " and " +
-                   FilterText(FinishLog::FCode, StartNrUnknown, "<>");
-        };
-        // The team that had this number before has no number now, so its times belong to no runner.
-        ChangeUntilNoneMatches(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
-        ChangeUntilNoneMatches(times, timesOfTeam(formerStartNr), [&] {
-            times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
+    RunWithTimesAfterCommit(
+        teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times, int startNr) {
+            if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
+            const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
+            if (!has(formerStartNr) && !has(startNr)) return;
+            TTableTransaction transaction({&times});
+            // Leaves out times with the error StartNrUnknown: their start number was typed when no
+            // team had it, and may be a typing error.
+            const auto timesOfTeam = [](int nr) {
+                return FilterText(FinishLog::StartNr, nr) + " and " +
+                       FilterText(FinishLog::FCode, StartNrUnknown, "<>");
+            };
+            // The team that had this number before has no number now, so its times belong to no
+            // runner.
+            ChangeUntilNoneMatches(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
+            ChangeUntilNoneMatches(times, timesOfTeam(formerStartNr), [&] {
+                times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
+            });
+            transaction.Commit();
         });
-        transaction.Commit();
-    });
 }
 
 // --- All of them ---

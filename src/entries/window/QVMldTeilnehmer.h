@@ -124,7 +124,7 @@ protected:
     TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
     void WriteTypedStgAdd(); // stores the surcharge if the user has changed it
-    TZuschlag stgAdd_;  // surcharge, as last read from the competition
+    TZuschlag stgAdd_;       // surcharge, as last read from the competition
 
     // --- Controls and columns: MldFrame.cpp ---
     void BuildWorkMenue();

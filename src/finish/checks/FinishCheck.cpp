@@ -54,10 +54,10 @@ static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns when the runner starts in the leg's mass start or chasing start. In a chasing start, this
-// is his own time if it is calculated already. A stored start before RestartZ doesn't count, since
-// it comes from a handover.
-static int MassStartOf(const TZielLaeufer& laeufer) {
+// Returns when the runner starts in the leg's mass restart or chasing start. In a chasing start,
+// this is his own time if it is calculated already. A stored start before RestartZ doesn't count,
+// since it comes from a handover.
+static int MassRestartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
     const bool hasOwn = IsOnRestartLeg(laeufer) && laeufer.Start >= kat->RestartZ[leg];
@@ -160,7 +160,7 @@ int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
 // Returns the runner's start, or Zeit::Keine if it is a doubtful handover: the previous runner may
 // only have tried out his card at this time.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
-    if (IsOnRestartLeg(laeufer)) return MassStartOf(laeufer);
+    if (IsOnRestartLeg(laeufer)) return MassRestartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
     bool isZiel = false;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
@@ -184,7 +184,7 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
 // runner of the previous leg came back. If all runners of that leg dropped out, it is the mass
 // start or, without one, the time when the last of them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
-    const int massenstart = MassStartOf(laeufer);
+    const int massenstart = MassRestartOf(laeufer);
     const int start = SureStartOf(laeufer);
     if (start < Zeit::Keine) return std::min(start, massenstart);
     const std::vector<const TZielLaeufer*> formers =
@@ -322,7 +322,7 @@ std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeu
 }
 
 int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
-    return std::min(HandoverStartOf(laeufer), MassStartOf(laeufer));
+    return std::min(HandoverStartOf(laeufer), MassRestartOf(laeufer));
 }
 
 // If a class has no start time, the runners of the first leg may start at any time.
@@ -335,7 +335,7 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
 
 // Returns whether the runner may have started although no handover time is known. A teammate who
 // came back without a time has handed over too. If all previous runners dropped out, the runner
-// starts in the mass start or, without one, at once.
+// starts in the mass restart or, without one, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsOnRestartLeg(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;

@@ -210,16 +210,16 @@ void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, in
         return raceLeg.Einzel.NCKen == Wertung::NichtAngetreten;
     };
     QStringList absent, present, expected;
-    int massStart = Zeit::Keine;
+    int massRestart = Zeit::Keine;
     for (int later = leg + 1; later <= MaxLegs; ++later) {
         const TRaceLeg& raceLeg = legs[later];
-        massStart = std::min(massStart, raceLeg.NotstartZeit);
+        massRestart = std::min(massRestart, raceLeg.NotstartZeit);
         const bool isOpen = raceLeg.Einzel.NCKen == Wertung::OK && raceLeg.Ziel >= Zeit::Keine;
         QStringList* names = nullptr;
         if (isAbsent(raceLeg) != isAbsent(formerLegs_[later])) {
             names = isAbsent(raceLeg) ? &absent : &present;
-        } else if (isAbsent(legs[leg]) && isOpen && massStart < Zeit::Keine &&
-                   raceLeg.NotstartZeit == massStart) {
+        } else if (isAbsent(legs[leg]) && isOpen && massRestart < Zeit::Keine &&
+                   raceLeg.NotstartZeit == massRestart) {
             names = &expected;
         }
         if (names) *names += (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();

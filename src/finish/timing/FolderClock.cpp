@@ -5,8 +5,8 @@
 
 #include <cmath>
 
-static constexpr int Pause = 10'000;          // ms
-static constexpr int Exact = 3000; // ms; some file systems store times only to two seconds
+static constexpr int Pause = 10'000; // ms
+static constexpr int Exact = 3000;   // ms; some file systems store times only to two seconds
 static constexpr double Period = 6.5 * 3.6e6; // ms; see UpdateDifference()
 
 void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {

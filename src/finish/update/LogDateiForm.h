@@ -37,7 +37,7 @@ protected:
     TKarteiTable LogDB;      // open with the window's other tables
 
     virtual void EnsureAndLinkDefaultLog(TKarteiTable& table) = 0; // the log that is shown first
-    virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
+    virtual void LinkReferenceLog(TKarteiTable& table) = 0;        // whose fields a file must have
     virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
     virtual bool ConfirmStart() { return true; }
@@ -49,9 +49,9 @@ protected:
     std::vector<int> SelectedIdNrs() const;
     virtual void WriteImportBegin();
     virtual void HandleImportEnd(bool isComplete);
-    virtual void WriteSettingLines() {} // at the head of a protocol
+    virtual void WriteSettingLines() {}   // at the head of a protocol
     virtual void WriteAndResetCounts() {} // at the end of a protocol
-    void StepProgress(int records);     // shows the protocol's new lines; processes events
+    void StepProgress(int records);       // shows the protocol's new lines; processes events
 
     void InitStatusLine() override;
     void LinkTables() override;

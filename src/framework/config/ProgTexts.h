@@ -4,6 +4,6 @@
 #include <QDate>
 #include <QString>
 
-QString ProgramName();    // "Quarvelle"
+QString ProgramName();     // "Quarvelle"
 QString FullProgramName(); // "QV12 Quarvelle", in the head of every printed page
-QDate GetBuildDate();     // of the running program
+QDate GetBuildDate();      // of the running program

@@ -60,7 +60,7 @@ private:
     std::vector<int> order_;
     std::vector<TGroup> groups_; // from top to bottom
     std::vector<TRow> rows_;
-    std::vector<int> rowOf_;   // by record
+    std::vector<int> rowOf_;        // by record
     std::vector<int> orderIndexOf_; // index in order_, by record
     QSet<QString> closed_;
 };

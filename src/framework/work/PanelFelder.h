@@ -28,7 +28,7 @@ public:
     void Clear();
     void Show(const TDataSet& table);          // the current record
     void SetMaxLengths(const TDataSet& table); // limits typed texts to the sizes of the fields
-    TFeldTexte Texts() const;              // without blanks at their ends
+    TFeldTexte Texts() const;                  // without blanks at their ends
 
 private:
     std::map<QString, TZNCustomEdit*> edits_;

@@ -461,7 +461,7 @@ int TPunchIntake::FinishOfLeg(int leg) {
 }
 
 // Rejects special times, since a finish is also the next runner's start: there, Zeit::Notstart
-// would mean the mass start.
+// would mean the mass restart.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);

@@ -49,7 +49,7 @@ struct TPunchResult {
     // Only set if Outcome is HasPunch or one of the values after it.
     int WKZeit = Zeit::Keine;
     int TeamStart = Zeit::Keine;
-    bool IsNotstart = false; // the runner started in the mass start of his leg
+    bool IsNotstart = false; // the runner started in the mass restart of his leg
     bool IsRestart = false;  // this leg or one before it is a restart
     bool IsEarly = false;    // before the runner's start
 

@@ -125,7 +125,8 @@ int TTransfer::PerformAndGetCurlCode() {
     const int result = PerformOnceAndGetCurlCode();
     long redirects = 0;
     if (trusted_ == Together || !IsCertificateError(result) ||
-        curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
+        curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK ||
+        redirects > 0) {
         return result;
     }
     // The server's certificate was refused before anything was sent. Repeats the request with the
@@ -152,7 +153,7 @@ long TTransfer::ResponseCode() const {
 
 QString TTransfer::ErrorText() const {
     return QString::fromUtf8(setupResult_ != CURLE_OK ? curl_easy_strerror(Result(setupResult_))
-                                                    : error_.data());
+                                                      : error_.data());
 }
 
 bool TTransfer::IsCertificateError(int result) {
@@ -186,8 +187,8 @@ size_t TTransfer::TCallbacks::Write(char* buffer, size_t size, size_t count, voi
     return size * count;
 }
 
-int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
-                        curl_off_t up) noexcept {
+int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t down,
+                                    curl_off_t upTotal, curl_off_t up) noexcept {
     TTransfer& transfer = *static_cast<TTransfer*>(self);
     const bool receiving = down > 0 || upTotal <= 0;
     const qint64 done = receiving ? down : up;

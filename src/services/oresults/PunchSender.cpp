@@ -62,8 +62,9 @@ TPunchSender::~TPunchSender() {
 }
 
 void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
-    waiting_.push_back({++lastNr_, punch, PunchJson(OResWKDaten().OResWKApiKey, punch, format,
-                                                    QDateTime::currentDateTime())});
+    waiting_.push_back(
+        {++lastNr_, punch,
+         PunchJson(OResWKDaten().OResWKApiKey, punch, format, QDateTime::currentDateTime())});
     StartRequests();
 }
 

@@ -35,8 +35,7 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
     if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
         return CSVEmptyColumns(int(BahnHeads.size()));
     }
-    const TKombiLaenge laenge =
-        CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, laeufer.TbNr);
+    const TKombiLaenge laenge = CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, laeufer.TbNr);
     return CSVValues({QString::number(bahnNr)}) +
            CSVTexts(
                {BahnenDB.FieldByName(Bahnen::Bez).AsString(), FloatFeldToRptStr(laenge.Km, 1)}) +

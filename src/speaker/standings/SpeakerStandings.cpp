@@ -68,12 +68,12 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateSplitTimes(row, team, rules.Now);
 
-            // It isn't an error if the runner was first seen after the mass start: he may have
+            // It isn't an error if the runner was first seen after the mass restart: he may have
             // started there before his handover.
-            const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
-            const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
+            const int massRestart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
+            const bool wasSeen = team.Leg(aktLNr).Ziel < massRestart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
-                                     return zw.Counts() && zw.Punch.WKZeit < massStart;
+                                     return zw.Counts() && zw.Punch.WKZeit < massRestart;
                                  });
             row.VorFehler =
                 team.ExpectedLeg(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;

@@ -77,7 +77,7 @@ protected:
     QTimer UpdateTimer;
     int aktmaxHighlight = TMarkerRules().MaxHighlight;
     bool Refreshing = false;
-    bool IsPaused = false;  // no ticks until it is reset
+    bool IsPaused = false;    // no ticks until it is reset
     bool ShowsUpdates = true; // shows each tick in the status line
 
 private:

@@ -85,7 +85,7 @@ protected:
     virtual QString SaveWarning(int from, int to) {
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
-    // Returns the mass starts that change: "H21/3 (12:30:00)".
+    // Returns the mass restarts that change: "H21/3 (12:30:00)".
     QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
     // Returns the later starts that can move together with the start at `from`: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }

@@ -55,7 +55,7 @@ protected:
     TGroupHeader KatHeader(const TRaceKat& kat, const QString& zusatz, std::size_t anz, int start);
     TGroupHeader ClubHeader(const TRaceTeam& staffel, std::size_t anz);
     static QString TitleWithCount(const QString& text, std::size_t anz); // "H21  (25)"
-    QString StartText(int zeit) const;                               // "Start: 10:00:00"
+    QString StartText(int zeit) const;                                   // "Start: 10:00:00"
 
     // Keeps the header on the same page as the first teams. Each has linesPerTeam lines.
     void WriteStaffeln(const TGroupHeader& gruppe, const TStartliste::TStaffeln& staffeln,

@@ -147,7 +147,7 @@ QString TQVStlOrganisationKatForm::SaveWarning(int from, int to) {
     return from == to || IsOnRaceDay(to, isLong) ? QString() : MLText(StartAfterRaceDayText);
 }
 
-// Returns the mass starts and restarts of each class whose start changes.
+// Returns the mass restarts and restarts of each class whose start changes.
 QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -177,7 +177,7 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsInMoveMode() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
-// Returns the mass starts that can move together with the restart.
+// Returns the mass restarts that can move together with the restart.
 QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -156,8 +156,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // A team that would start after the mass start takes part in it. So does one with
-        // Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass start").
+        // A team that would start after the mass restart takes part in it. So does one with
+        // Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass restart").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

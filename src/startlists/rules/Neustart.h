@@ -1,6 +1,6 @@
 // Stores the restarts of all legs but the first. In a restart, the teams start with the gaps
 // between their totals (RestartTeams.h). The leg's field Start has the team's time, or
-// Zeit::Notstart for the mass start.
+// Zeit::Notstart for the mass restart.
 //
 // If a function throws, it has stored nothing.
 #pragma once
@@ -20,7 +20,7 @@ inline constexpr char OhneNotstartText[] =
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
-// Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass start
+// Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass restart
 // moves by the same difference, and others only to stay in order.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
@@ -53,14 +53,14 @@ struct TNeustartResult {
     };
     TKind Kind;
     int Restarted = 0;                  // teams that start with their gap
-    int ImNotstart = 0;                 // teams in the mass start
-    std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
-    // IdNrs of teams that no longer start in the mass start.
+    int ImNotstart = 0;                 // teams in the mass restart
+    std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass restart without a time
+    // IdNrs of teams that no longer start in the mass restart.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
 // Calculates and stores the starts of a restart. If it has already begun, changes only teams
 // without a start. If teams are still on the course, mayBeIncomplete decides: if true, they start
-// in the mass start; if false, nothing is stored and the result is Incomplete.
+// in the mass restart; if false, nothing is stored and the result is Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

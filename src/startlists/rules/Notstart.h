@@ -1,5 +1,5 @@
-// Stores the mass starts of all legs but the first. A mass start can't be before the class's start
-// or an earlier leg's mass start.
+// Stores the mass restarts of all legs but the first. A mass restart can't be before the class's
+// start or an earlier leg's mass restart.
 //
 // If a function throws, it has stored nothing.
 #pragma once
@@ -19,10 +19,10 @@ struct TLegFehler {
 // Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// Moves the mass starts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
+// Moves the mass restarts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
 // that would then be in the wrong order.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Moves the mass start of these legs, which must be sorted and have the same time.
+// Moves the mass restart of these legs, which must be sorted and have the same time.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
@@ -35,26 +35,26 @@ struct TKatFehler {
     QString KatKurz;
     QString Text; // German; translated when shown
 };
-// Moves the mass starts at `from` in all classes. If a class can't have the new time, returns the
+// Moves the mass restarts at `from` in all classes. If a class can't have the new time, returns the
 // error and changes nothing.
 std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to);
 
 // Counts the teams whose results `change` would alter. Results stay if the handover was before both
-// the old and the new mass start.
+// the old and the new mass restart.
 int CountTeamsWithChangedResults(const TUrWKDaten& wk,
                                  const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 
-// Assigns runners to their leg's mass start regardless of their handover, or undoes this. Create an
-// object for each command, since it caches the leaders of restarts.
+// Assigns runners to their leg's mass restart regardless of their handover, or undoes this. Create
+// an object for each command, since it caches the leaders of restarts.
 class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // Assigns the runner to the mass start of his leg, or releases him. A released runner starts at
-    // the handover. On a leg with a restart, he starts with his team's gap to the leader, or has no
-    // start while the team has no total time.
+    // Assigns the runner to the mass restart of his leg, or releases him. A released runner starts
+    // at the handover. On a leg with a restart, he starts with his team's gap to the leader, or has
+    // no start while the team has no total time.
     void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
     // Returns whether StoreFixedToNotstart() would change a start of a team with finish times.
     bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
@@ -66,12 +66,12 @@ private:
     std::map<std::pair<int, int>, int> leaders_; // totals of the leading teams, by class and leg
 };
 
-// A runner whom a user or the calculation of a restart has put into the mass start.
+// A runner whom a user or the calculation of a restart has put into the mass restart.
 struct TFixedStart {
     int StIdNr, LNr;
 };
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the class's mass starts, and releases the runners assigned to them. Only runners on legs
-// with a restart stay assigned, in case the leg gets a mass start again.
+// Removes the class's mass restarts, and releases the runners assigned to them. Only runners on
+// legs with a restart stay assigned, in case the leg gets a mass restart again.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -57,8 +57,8 @@ std::vector<TChangedStart> FindOutdatedStarts(const TRestartTeams& teams, const 
     for (const TRestartTeam& team : teams) {
         const int neu = ComputeRestartStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
         if (!team.HasStart() || neu == Zeit::Keine) continue;
-        // The earlier of team start and mass start counts. Zeit::Keine ("no mass start") is greater
-        // than all times, and Zeit::Notstart is even greater.
+        // The earlier of team start and mass restart counts. Zeit::Keine ("no mass restart") is
+        // greater than all times, and Zeit::Notstart is even greater.
         const TChangedStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
                                   std::min(neu, kat.Notstart[lNr])};
         if (start.Start != start.NewStart) starts.push_back(start);

@@ -1,5 +1,5 @@
 // Computes the starts of a restarted leg. The teams start with the gaps between their totals so
-// far. Teams without a total or with too large a gap start in the leg's mass start.
+// far. Teams without a total or with too large a gap start in the leg's mass restart.
 //
 // Once the restart is under way, starts change only if its time does, since runners start by the
 // printed start list.
@@ -46,14 +46,14 @@ int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 // Returns restartZ plus the team's gap to the leader, but at least restartZ. Returns Zeit::Keine if
 // a parameter isn't a time.
 int RestartZeit(int restartZ, int gesamt, int leader);
-// Returns the team's start in the restart: a time, Zeit::Notstart for the mass start, or
+// Returns the team's start in the restart: a time, Zeit::Notstart for the mass restart, or
 // Zeit::Keine if the team's first runner didn't start.
 int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
 // A team whose start would change if it were calculated again.
 struct TChangedStart {
     int IdNr;
-    int Start, NewStart; // Zeit::Keine in a mass start without a time
+    int Start, NewStart; // Zeit::Keine in a mass restart without a time
 
     QString Text(const TListFormats& formats) const; // "12:03:00 -> 12:01:00"
 };

@@ -7,7 +7,7 @@
 
 // --- Starts ---
 
-// Returns the team's previous leg, or nullptr if this leg has neither a mass start nor a restart.
+// Returns the team's previous leg, or nullptr if this leg has neither a mass restart nor a restart.
 static const TRaceLeg* LegBeforeNotstartOrRestart(const TStlStart& start) {
     const int lNr = start.Laeufer->Leg();
     const TRaceKat* const kat = start.Staffel->Kat;

@@ -1,4 +1,4 @@
-// Provides runners and their starts for the start lists and the lists of mass starts.
+// Provides runners and their starts for the start lists and the lists of mass restarts.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -16,8 +16,8 @@ struct TStlStart {
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     int ZielBeforeNotstartOrRestart() const; // finish of the previous leg, or Zeit::NichtAngetreten
     bool IsTeamNotStarted() const; // no earlier runner of the team has started or will start
-    // Returns whether the runner starts in the mass start unless his handover comes first. Only for
-    // legs with a mass start.
+    // Returns whether the runner starts in the mass restart unless his handover comes first. Only
+    // for legs with a mass restart.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }
     bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNotStarted(); }
     // Returns whether a runner of a restarted leg could start, but has no start yet. False for
@@ -45,7 +45,7 @@ public:
     // Returns the runners whose start time would change if the restart were calculated again, or
     // none once it is under way.
     std::vector<TChangedStart> FindOutdatedStarts(const TRaceKat& kat, int lNr) const;
-    // Returns the runners of all legs whose mass start is at `zeit`, sorted by start number and
+    // Returns the runners of all legs whose mass restart is at `zeit`, sorted by start number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places
     // unless they have a finish time.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;

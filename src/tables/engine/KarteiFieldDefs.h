@@ -30,8 +30,8 @@ public:
 
     TFieldType DataType() const { return dataType_; }
     void SetDataTypeAndUsualSize(TFieldType value); // also sets the type's default size
-    int Size() const { return size_; }  // as in TFieldDef
-    void SetSize(int value);            // throws if the type can't have this size
+    int Size() const { return size_; }              // as in TFieldDef
+    void SetSize(int value);                        // throws if the type can't have this size
 
     // Convert to a field of the dataset and of the engine. The engine stores 60 characters of the
     // name and 100 of each other text.

@@ -6,7 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "reports/window/BaseReport.h"
 #include "startlists/board/TimeBoardForm.h"
-#include "startlists/massstart/QVStlNotstart.h"
+#include "startlists/massrestart/QVStlNotstart.h"
 #include "support/app/Walk.h"
 
 using namespace std::chrono_literals;
@@ -43,7 +43,7 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
         STEP(ImportEntries),
         STEP(ImportCourses),
         STEP(SetStart),
-        STEP(SetMassStarts),
+        STEP(SetMassRestarts),
         STEP(SetRestart),
         STEP(DrawStartNumbers),
         STEP(ReadStartNumbers),
@@ -193,7 +193,7 @@ void TPCSteps::SetStart(TArguments arguments) {
     CloseByMouse(board);
 }
 
-void TPCSteps::SetMassStarts(TArguments arguments) {
+void TPCSteps::SetMassRestarts(TArguments arguments) {
     auto* const board = Open<TQVStlNotstartForm>("miStlNotstart");
     ClickClass(board, arguments[0]);
     ClickLikeAPerson(board->fld_NotstartZ1[2]);

@@ -38,7 +38,7 @@ private:
     void ImportEntries(TArguments);   // file
     void ImportCourses(TArguments);   // file
     void SetStart(TArguments);        // class, time
-    void SetMassStarts(TArguments);   // class, start time of each later leg
+    void SetMassRestarts(TArguments); // class, start time of each later leg
     void SetRestart(TArguments);      // "class/leg", time, largest gap
     void DrawStartNumbers(TArguments);
     void ReadStartNumbers(TArguments); // returns team, number, team, number …

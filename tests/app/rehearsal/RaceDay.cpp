@@ -119,8 +119,8 @@ void TRaceDay::SetStarts() {
     for (const TPlanClass& kat : Plan.Classes) {
         Office.Do("SetStart", {kat.Name, ClockText(kat.Start)});
         QStringList arguments{kat.Name};
-        for (int leg = 1; leg < Plan.Legs; ++leg) arguments += ClockText(kat.MassStart[leg]);
-        Office.Do("SetMassStarts", arguments);
+        for (int leg = 1; leg < Plan.Legs; ++leg) arguments += ClockText(kat.MassRestart[leg]);
+        Office.Do("SetMassRestarts", arguments);
         if (!kat.Restart) continue;
         Office.Do("SetRestart", {kat.Name + '/' + QString::number(Plan.Legs),
                                  ClockText(kat.Restart), DurationText(kat.LargestGap)});
@@ -170,7 +170,7 @@ void TRaceDay::Race() {
 
 // With a zero time of 10:00, a start at 9:00 is on the next day.
 void TRaceDay::CorrectStart() {
-    const TPlanClass& kat = Plan.Classes[TRacePlan::MassStartClass];
+    const TPlanClass& kat = Plan.Classes[TRacePlan::MassRestartClass];
     Office.Do("Agree");
     Office.Do("Use", {"miStlOrganisationKategorien"});
     Office.Do("Cell", {"tvOrg", kat.Name});
@@ -193,7 +193,7 @@ void TRaceDay::OpenWindows() {
     PlugInBeam();
     Beam.Do("OpenTimeTaking");
     radio_.emplace(Office.Do("OpenRadioServer").value(0).toInt());
-    const QStringList lastLeg{Plan.Classes[TRacePlan::MassStartClass].Name,
+    const QStringList lastLeg{Plan.Classes[TRacePlan::MassRestartClass].Name,
                               QString::number(Plan.Legs)};
     Office.Do("OpenSpeaker", lastLeg);
     Office.Do("OpenBoard", lastLeg);
@@ -342,7 +342,7 @@ void TRaceDay::CheckSpeaker() {
 
     QStringList standings, leaders;
     for (const TPlanTeam& team : Plan.Teams) {
-        if (team.Class != TRacePlan::MassStartClass || !team.Place) continue;
+        if (team.Class != TRacePlan::MassRestartClass || !team.Place) continue;
         standings += QString("%1|%2").arg(team.StartNr).arg(team.Place);
         if (team.Place == 1) leaders += team.Runners.back().Name;
     }

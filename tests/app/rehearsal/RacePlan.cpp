@@ -82,7 +82,7 @@ TRacePlan::TRacePlan(int teams, int legs)
         TPlanTeam team{.Club = places[club % places.size()] + '-' + QChar('A' + club / 5 / 26) +
                                QChar('a' + club / 5 % 26),
                        .Number = i / clubs + 1,
-                       .Class = i % 4 == 3 ? RestartClass : MassStartClass,
+                       .Class = i % 4 == 3 ? RestartClass : MassRestartClass,
                        .Runners = std::vector<TPlanRunner>(Legs)};
         for (int leg = 0; leg < Legs; ++leg) {
             team.Runners[leg].Name = QString("Läufer%1%2").arg(i).arg(QChar('a' + leg));
@@ -100,7 +100,7 @@ void TRacePlan::InsertLeg() {
             QString(std::size(Parts), QChar(u'A' + ushort(legs.size()))); // a variant for each leg
     }
     for (TPlanClass& kat : Classes) {
-        std::vector<int>& starts = kat.MassStart;
+        std::vector<int>& starts = kat.MassRestart;
         starts.insert(starts.end() - 1, starts.end()[-2] + Longer);
         starts.back() += Longer;
         if (kat.Restart) kat.Restart += Longer;
@@ -177,9 +177,9 @@ void TRacePlan::SetStarts(int leg) {
         } else if (leg == Legs - 1 && kat.Restart) {
             const int gap = team.TimeAfter(leg) - leader;
             const bool chases = team.IsClassifiedAfter(leg) && gap <= kat.LargestGap;
-            start = chases ? kat.Restart + gap : kat.MassStart[leg];
+            start = chases ? kat.Restart + gap : kat.MassRestart[leg];
         } else {
-            start = std::min(team.Runners[leg - 1].Finish, kat.MassStart[leg]);
+            start = std::min(team.Runners[leg - 1].Finish, kat.MassRestart[leg]);
         }
     }
 }

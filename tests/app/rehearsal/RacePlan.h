@@ -11,9 +11,9 @@
 struct TPlanClass {
     QString Name;
     int Start;
-    std::vector<int> MassStart; // of each leg after the first
-    int Restart = 0;            // of the last leg; 0 if none
-    int LargestGap = 0;         // teams further behind start in the mass restart
+    std::vector<int> MassRestart; // of each leg after the first
+    int Restart = 0;              // of the last leg; 0 if none
+    int LargestGap = 0;           // teams further behind start in the mass restart
 };
 
 struct TPlanPunch {
@@ -50,7 +50,7 @@ class TRacePlan {
 public:
     static constexpr int ZeroTime = 10 * 3600;
     static constexpr int RadioControl = 50, PrewarningControl = 100;
-    static constexpr int MassStartClass = 0, RestartClass = 1;
+    static constexpr int MassRestartClass = 0, RestartClass = 1;
     // Forkings in order of bib numbers, repeated for further teams. Each has a variant of each part
     // for each leg.
     std::vector<QStringList> Forkings;

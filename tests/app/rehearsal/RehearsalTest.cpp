@@ -11,15 +11,15 @@ static void ExpectEveryCase(const TRacePlan& plan) {
         const int start = team.Runners.back().Start;
         if (!team.Place) {
             cases.insert("not classified");
-        } else if (start == kat.MassStart.back()) {
-            cases.insert(kat.Restart ? "too far behind" : "mass start");
+        } else if (start == kat.MassRestart.back()) {
+            cases.insert(kat.Restart ? "too far behind" : "mass restart");
         } else if (start != kat.Restart) {
             cases.insert(kat.Restart ? "chase" : "handover");
         }
         if (team.Place && !places.insert({team.Class, team.Place}).second) cases.insert("tie");
     }
     EXPECT_EQ(QStringList(cases.begin(), cases.end()).join(", ").toStdString(),
-              "chase, handover, mass start, not classified, tie, too far behind");
+              "chase, handover, mass restart, not classified, tie, too far behind");
 }
 
 TEST(Rehearsal, AWholeRaceDay) {

@@ -44,7 +44,7 @@ const TPair Pairs[]{
      true,
      {"Cell|tvOrg|D21", "Type|fld_StartZ1|10:30", "Agree", "Keys|Enter"},
      {"Kat 2 StartZ1=90", "Kat 2 Vakant=1"}}, // already shown
-    {"mass start: the class has moved into another one",
+    {"mass restart: the class has moved into another one",
      {"Use|miStlNotstart", "Cell|tvKat|D21", "Type|fld_NotStartZ12|11:30"},
      {"Agree", "Use|miMldTeilnehmer", "UseDialog|miMoveKat|fld_KatVon=D21|fld_KatNach=H21"},
      {"Keys|Enter"},

@@ -160,7 +160,9 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
             "ABA - - - -"},
            {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
             "ABA - - - -"}},
-          [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
+          [&](const QByteArray& line) {
+              ImportVerteilung(CSV("QV0022;\n" + line), {true, true});
+          });
 }
 
 TEST_F(VerteilungImport, TeamsThatHoldSecondCardsAreIgnored) {

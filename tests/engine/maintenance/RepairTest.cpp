@@ -303,7 +303,7 @@ TEST_F(Repair, ASecondRecordWithTheSameUniqueKeyIsDeleted) {
 
 TEST_F(Repair, OfTwoRecordsWithTheSameUniqueKeyTheUndamagedOneStays) {
     const TDamage damage(FDatabase, "Teiln"); // the same as in record 4
-    damage.Record(3).Put(StartNrPlace, 103); // as record 4
+    damage.Record(3).Put(StartNrPlace, 103);  // as record 4
     EXPECT_FALSE(Mend());
     EXPECT_THAT(FLog, Contains("Error rebuilding index keys for physical record # 3 (logical "
                                "record ID of 3), error fixed but physical record deleted"));

@@ -65,7 +65,8 @@ TEST_F(DatabaseManager, KeptTablesStayOpen) {
     Database.KeepTablesOpen = true;
     Database.CloseTable(Database.OpenTable("Kat", {}));
     EXPECT_TRUE(Database.TableExists("Kat", true));
-    EXPECT_EQ(EngineErrorOf([&] { Database.OpenTable("Kat", {.Exclusive = true}); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.OpenTable("Kat", {.Exclusive = true}); }),
+              KARTEI_OSEACCES);
     Database.DeleteTable("Kat");
     EXPECT_FALSE(Database.TableExists("Kat"));
 }
@@ -159,12 +160,15 @@ TEST_F(DatabaseManager, ATableIsRenamedWholeOrNotAtAll) {
     CreateNumbers(Database, "Kat");
     TKarteiTableManager& table = Database.OpenTable("Kat", {});
     WriteNumber(table, 1);
-    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }),
+              KARTEI_OSEACCES);
     Database.CloseTable(table);
 
-    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Uhr", Database, "Neu"); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Uhr", Database, "Neu"); }),
+              KARTEI_OSENOENT);
     std::ofstream(Folder / "Neu.blb") << "in the way";
-    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }),
+              KARTEI_OSEACCES);
     EXPECT_EQ(Read("Kat"), "1");
     std::filesystem::remove(Folder / "Neu.blb");
     Database.RenameTable("Kat", Database, "Neu");

@@ -16,7 +16,8 @@ TEST(BlobFile, BlocksHoldTheirPartAndNoMore) {
     EXPECT_EQ(block->PutBlockData(0, room, text.data()), room);
     EXPECT_EQ(EngineErrorOf([&] { block->PutBlockData(0, room + 1, text.data()); }),
               KARTEI_INVALIDBLOBLEN);
-    EXPECT_EQ(EngineErrorOf([&] { block->PutBlockData(1, room, text.data()); }), KARTEI_INVALIDBLOBLEN);
+    EXPECT_EQ(EngineErrorOf([&] { block->PutBlockData(1, room, text.data()); }),
+              KARTEI_INVALIDBLOBLEN);
     EXPECT_EQ(EngineErrorOf([&] { block->GetBlockData(0, room + 1, found.data()); }),
               KARTEI_INVALIDBLOBLEN);
     block->TruncateBlockData(10);

@@ -15,11 +15,13 @@ TEST(DataFile, LaysOutRecords) {
 
     const TKarteiFieldDefinition blob = table.AddField("Bild", dtBlob);
     table.Fields.assign(257, blob);
-    EXPECT_EQ(EngineErrorOf([&] { table.Data.SetFieldDefinitions(table.Fields); }), KARTEI_BLOBLIMIT);
+    EXPECT_EQ(EngineErrorOf([&] { table.Data.SetFieldDefinitions(table.Fields); }),
+              KARTEI_BLOBLIMIT);
     table.Fields.clear();
     const TKarteiFieldDefinition text = table.AddField("Text", dtString, 512);
     table.Fields.assign(128, text);
-    EXPECT_EQ(EngineErrorOf([&] { table.Data.SetFieldDefinitions(table.Fields); }), KARTEI_RECTOOBIG);
+    EXPECT_EQ(EngineErrorOf([&] { table.Data.SetFieldDefinitions(table.Fields); }),
+              KARTEI_RECTOOBIG);
     EXPECT_EQ(table.Data.RecordLength(), 40);
 }
 

@@ -50,7 +50,8 @@ TEST_F(IndexFile, HasOnePrimaryIndexOfItsOwn) {
     EXPECT_FALSE(Files.Index.AutoPrimaryIndex());
     EXPECT_TRUE(Files.Index.GetIndexDefinition(0).IndexName.Empty());
     EXPECT_TRUE(Files.Index.GetIndexDefinition(0).KeyUnique);
-    EXPECT_EQ(EngineErrorOf([&] { Files.Index.AddPrimaryIndex(Index("")); }), KARTEI_PRIMARYKEYREDEFINE);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Index.AddPrimaryIndex(Index("")); }),
+              KARTEI_PRIMARYKEYREDEFINE);
     Files.Index.DeleteIndex(0, true);
     EXPECT_TRUE(Files.Index.AutoPrimaryIndex());
 }

@@ -187,7 +187,8 @@ TEST_F(IndexPage, RefusesWhatCannotBeAPage) {
     for (const auto& c : cases) {
         TBytes damaged = good;
         damaged[c.Offset] = c.Value;
-        EXPECT_EQ(EngineErrorOf([&] { page->Read(damaged.data()); }), KARTEI_INDEXCORRUPT) << c.Offset;
+        EXPECT_EQ(EngineErrorOf([&] { page->Read(damaged.data()); }), KARTEI_INDEXCORRUPT)
+            << c.Offset;
     }
 }
 

@@ -575,9 +575,8 @@ TEST_F(EntryImport, AnotherOrganisersTeamWithTheSameIdIsANewTeam) {
     // The first team's club has been renamed.
     Import(XML(team("Cham", "A")), iaAddUpdate, "EntryIdNr");
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3", "2"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Staffeln: Verein geaendert|1||",
-                              "     Altdorf (H21): Altdorf -> Cham"}));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Verein geaendert|1||",
+                                           "     Altdorf (H21): Altdorf -> Cham"}));
 }
 
 TEST_F(EntryImport, TeamsOfAClubAreNotConfused) {
@@ -633,9 +632,9 @@ TEST_F(EntryImport, ChangedFeesAreReported) {
     WK.Set("Teiln", 1, {{"IstStartgeld", 5}});
     Import(file("12.50"), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "12.5"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Startgeld geaendert|2||",
-                                           "     1 a (H21): 5,00 -> 20,00",
-                                           "     2 b (H21): 20,00 -> 12,50"}));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Staffeln: Startgeld geaendert|2||", "     1 a (H21): 5,00 -> 20,00",
+                              "     2 b (H21): 20,00 -> 12,50"}));
 }
 
 TEST_F(EntryImport, TeamsWithoutANumberAreFoundByTheirOtherData) {

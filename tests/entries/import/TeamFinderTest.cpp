@@ -165,11 +165,10 @@ TEST_F(TeamFinding, DeskChangesAreKeptIfTheListHasNotChanged) {
     list[1] = "2;Altdorf;D21;2;Cott Cis, Dorn Dan";
     Import(list);
     EXPECT_THAT(Teams(), ElementsAre("2|1|Füchse", "2|2|2", "1|2|", "2|3|"));
-    EXPECT_THAT(
-        Protokoll(),
-        IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2 (H21): H21 -> D21",
-                      "     Altdorf Füchse (D21) / 2: Neu Nina (Gut Gil)",
-                      "     Bern (H21) / 1: Egli Eva: 888 -> 504"}));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2 (H21): H21 -> D21",
+                              "     Altdorf Füchse (D21) / 2: Neu Nina (Gut Gil)",
+                              "     Bern (H21) / 1: Egli Eva: 888 -> 504"}));
 
     // iaUpdate applies all data of the list.
     Import(Start, iaUpdate);

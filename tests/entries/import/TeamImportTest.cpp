@@ -39,7 +39,7 @@ protected:
             WK.Set("Teiln", team, {{"ClubNr", 3}, {"StartNr", 100 + team}, {"IstStartgeld", 10}});
         }
     }
-    // Returns minutes and result code of the new teams: "95/0", with an M after a mass start.
+    // Returns minutes and result code of the new teams: "95/0", with an M after a mass restart.
     QStringList Totals() const {
         TKarteiTable teams = WK.Table("Teiln"), kats = WK.Table("Kat");
         teams.Open();

@@ -116,7 +116,8 @@ TEST(Images, EveryNumberHasItsPicture) {
     for (const QString& list : lists.Sections()) {
         for (const QString& index : lists.Keys(list)) {
             const QString name = lists.ReadString(list, index);
-            EXPECT_TRUE(drawn.contains(name.toUtf8())) << list.toStdString() << ' ' << name.toStdString();
+            EXPECT_TRUE(drawn.contains(name.toUtf8()))
+                << list.toStdString() << ' ' << name.toStdString();
         }
     }
 }

@@ -67,7 +67,7 @@ TEST_F(Copy, WholeCopyForAnotherDateHasNoResults) {
 }
 
 // In next year's race they would apply unnoticed.
-TEST_F(Copy, CreditsAreDroppedWithTheCardsAndMassStartsAreReported) {
+TEST_F(Copy, CreditsAreDroppedWithTheCardsAndMassRestartsAreReported) {
     AktWK()->InsCodeList = "33";
     AktWK()->LastInscode = 33;
     AktWK()->WriteWKCfg(0);

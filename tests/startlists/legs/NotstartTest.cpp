@@ -1,4 +1,4 @@
-#include "startlists/massstart/QVStlNotstart.h"
+#include "startlists/massrestart/QVStlNotstart.h"
 
 #include "data/rules/times/LegResult.h"
 #include "support/data/Race.h"

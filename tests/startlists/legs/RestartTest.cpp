@@ -257,7 +257,7 @@ const TCase Cases[] = {
     {"EqualTotals", "30 60, 25 60", nullptr, "120 120",
      "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
     {"NoLimit", "30 60, 30 119", nullptr, "120 179", "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
-    {"NoLimitButTheMassStart", "30 60, 30 125", nullptr, "120 185",
+    {"NoLimitButTheMassRestart", "30 60, 30 125", nullptr, "120 185",
      "OK  1 mit ihrem Rueckstand, 1 im Notstart"},
     {"NotStarted", "30 60, -/1 50, 30 -/1, 30 55/3", nullptr, "120 - M M",
      "OK  1 mit ihrem Rueckstand, 2 im Notstart"},

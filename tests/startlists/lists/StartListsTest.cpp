@@ -5,8 +5,8 @@
 #include "startlists/lists/QVRptStlKategorien.h"
 #include "startlists/lists/QVRptStlStartzeiten.h"
 #include "startlists/lists/QVRptStlTeilnehmer.h"
-#include "startlists/massstart/QVRptStlNotstart.h"
-#include "startlists/massstart/QVRptStlNotstartListe.h"
+#include "startlists/massrestart/QVRptStlNotstart.h"
+#include "startlists/massrestart/QVRptStlNotstartListe.h"
 #include "startlists/restart/QVRptStlRestartClubs.h"
 #include "startlists/restart/QVRptStlRestartKategorien.h"
 #include "startlists/restart/QVRptStlRestartStartzeiten.h"
@@ -334,7 +334,7 @@ TEST_F(StartLists, RestartNamesRunnersWithoutAStart) {
     check();
 }
 
-// --- Mass starts ---
+// --- Mass restarts ---
 
 TEST_F(StartLists, MassRestartOverviewCombinesLegs) {
     wk.Set(Kat::Table, 2, {RaceField("NotStartZ12=80"), RaceField("NotStartZ13=80")});
@@ -345,7 +345,7 @@ TEST_F(StartLists, MassRestartOverviewCombinesLegs) {
                             "11:20:00|D21|2,3|10:10:00"));
 }
 
-TEST_F(StartLists, MassStartListFollowsTheHandover) {
+TEST_F(StartLists, MassRestartListFollowsTheHandover) {
     wk.Set(Kat::Table, 2, {RaceField("NotStartZ12=50")});
     Open<TQVRptStlNotstartListeForm>();
     const std::vector<int> fields{Feld::Notstart, Feld::KatKurz, Feld::LNr, Feld::Nachname};

@@ -67,34 +67,34 @@ TEST_F(Organisation, ShowsClassesByTheirStart) {
 
 TEST_F(Organisation, LaterStartsMoveAlongIfConfirmed) {
     wk.Set(Kat::Table, H21, {{Kat::NotStartZ1(2), Zeit::Stunde}});
-    const auto massStart = [this] { return KatValue(H21, Kat::NotStartZ1(2)).toInt(); };
+    const auto massRestart = [this] { return KatValue(H21, Kat::NotStartZ1(2)).toInt(); };
     Open();
     ClickCell(window->tvOrg, 1);
     AnswerNextBox("Nein");
     Type(window->fld_StartZ1, "10:10:00", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Notstarts und Neustarts: H21 (11:00:00)"));
-    EXPECT_EQ(massStart(), Zeit::Stunde);
+    EXPECT_EQ(massRestart(), Zeit::Stunde);
     AnswerNextBox("Esc");
     Type(window->fld_StartZ1, "11:15:00", "Enter");
     EXPECT_TRUE(ShownBoxes().last().contains("H21 (11:00:00 vor dem Start)"));
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 10 * Zeit::Minute);
-    EXPECT_EQ(massStart(), Zeit::Stunde);
+    EXPECT_EQ(massRestart(), Zeit::Stunde);
     AnswerNextBox("Ja");
     Type(window->fld_StartZ1, "11:15:00", "Enter");
-    EXPECT_EQ(massStart(), 125 * Zeit::Minute);
+    EXPECT_EQ(massRestart(), 125 * Zeit::Minute);
 
     // Repeats this for the whole column and by dragging.
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");
     Press(window, "11:00:00", "Enter");
-    EXPECT_EQ(massStart(), 110 * Zeit::Minute);
+    EXPECT_EQ(massRestart(), 110 * Zeit::Minute);
     const auto header = [this](int column) { return window->tvOrg->VisibleColumns().at(column); };
     AnswerNextBox("Esc");
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), Zeit::Stunde);
     AnswerNextBox("Ja");
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
-    EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
+    EXPECT_EQ(massRestart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
 
     // If there are results, they change only after a question.
@@ -103,7 +103,7 @@ TEST_F(Organisation, LaterStartsMoveAlongIfConfirmed) {
     AnswerNextBox("Enter");
     Type(window->fld_StartZ1, "10:05:00", "Enter");
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 5 * Zeit::Minute);
-    EXPECT_EQ(massStart(), 50 * Zeit::Minute);
+    EXPECT_EQ(massRestart(), 50 * Zeit::Minute);
 }
 
 // The time would be on the next day, and nobody would have a result.

@@ -145,7 +145,8 @@ void ProgramTest::Start(TLanguage language) {
     AppCfg().WriteAppCfg();
     FreeAppCfg();
     Main = CreateForm<TQVMainForm>(nullptr);
-    ASSERT_TRUE(Eventually([this] { return Main->lbl_Init->isHidden(); })) << "the start never ends";
+    ASSERT_TRUE(Eventually([this] { return Main->lbl_Init->isHidden(); }))
+        << "the start never ends";
 }
 
 void ProgramTest::Stop() {

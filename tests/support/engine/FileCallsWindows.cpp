@@ -48,7 +48,8 @@ BOOL IsFull() {
     return FALSE;
 }
 
-BOOL WINAPI OurWriteFile(HANDLE file, LPCVOID bytes, DWORD count, LPDWORD done, LPOVERLAPPED place) {
+BOOL WINAPI OurWriteFile(HANDLE file, LPCVOID bytes, DWORD count, LPDWORD done,
+                         LPOVERLAPPED place) {
     static const auto write = OfSystem(&OurWriteFile, "WriteFile");
     const auto whole = [&] {
         if (!place) return write(file, bytes, count, done, place);
@@ -74,7 +75,8 @@ BOOL WINAPI OurLockFileEx(HANDLE file, DWORD flags, DWORD zero, DWORD low, DWORD
         TFileCall::Lock, file, [&] { return lock(file, flags, zero, low, high, place); }, [] {});
 }
 
-BOOL WINAPI OurSetInformation(HANDLE file, FILE_INFO_BY_HANDLE_CLASS kind, LPVOID info, DWORD size) {
+BOOL WINAPI OurSetInformation(HANDLE file, FILE_INFO_BY_HANDLE_CLASS kind, LPVOID info,
+                              DWORD size) {
     static const auto set = OfSystem(&OurSetInformation, "SetFileInformationByHandle");
     const auto whole = [&] {
         const auto* end = static_cast<const FILE_END_OF_FILE_INFO*>(info);

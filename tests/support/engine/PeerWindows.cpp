@@ -28,7 +28,8 @@ TPeer StartPeer() {
         !CreatePipe(&repliesHere, &repliesThere, &inherited, 0)) {
         throw std::runtime_error("no pipe");
     }
-    for (HANDLE own : {commandsHere, repliesHere}) SetHandleInformation(own, HANDLE_FLAG_INHERIT, 0);
+    for (HANDLE own : {commandsHere, repliesHere})
+        SetHandleInformation(own, HANDLE_FLAG_INHERIT, 0);
 
     wchar_t program[MAX_PATH];
     GetModuleFileNameW(nullptr, program, MAX_PATH);
@@ -75,14 +76,16 @@ bool ReadByte(TPipe pipe, char& byte) {
 
 bool WriteBytes(TPipe pipe, const std::string& bytes) {
     DWORD count = 0;
-    return WriteFile(Handle(pipe), bytes.data(), static_cast<DWORD>(bytes.size()), &count, nullptr) &&
+    return WriteFile(Handle(pipe), bytes.data(), static_cast<DWORD>(bytes.size()), &count,
+                     nullptr) &&
            count == bytes.size();
 }
 
 bool AwaitBytes(TPipe pipe, int milliseconds) {
     for (;; --milliseconds) {
         DWORD count = 0;
-        if (!PeekNamedPipe(Handle(pipe), nullptr, 0, nullptr, &count, nullptr) || count > 0) return true;
+        if (!PeekNamedPipe(Handle(pipe), nullptr, 0, nullptr, &count, nullptr) || count > 0)
+            return true;
         if (milliseconds <= 0) return false;
         Sleep(1);
     }

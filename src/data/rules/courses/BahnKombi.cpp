@@ -6,7 +6,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
 
-// --- Combinations ---
+// --- Forkings ---
 
 int RechneKombi(int anzTb, int anzVar) {
     int count = 1;

@@ -1,4 +1,4 @@
-// A course has parts, and each part has variants "A", "B" … A runner's forking (combination), such
+// A course has parts, and each part has variants "A", "B" … A runner's forking, such
 // as "ABA", names a variant for each part. In simple mode the parts are separate courses, each with
 // the variant "A", and a runner runs one of them.
 #pragma once

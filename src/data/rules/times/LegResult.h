@@ -4,7 +4,8 @@
 //     StoreRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
 // The finish of a leg is also stored as the start of the next leg. Zeit::Keine deletes both. The
-// start doesn't change if the next leg is a restart, or if its runner is marked for the mass start.
+// start doesn't change if the next leg is a restart, or if its runner is marked for the mass
+// restart.
 //
 // A finish without a result code removes the code "N Ang" (not started), also from later legs that
 // waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once

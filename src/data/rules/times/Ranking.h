@@ -34,7 +34,7 @@ enum class TRankingRule : std::uint8_t {
     WithoutPlace, // only gets the gap to the first
 };
 
-// Returns how to rank a result. If a mass start was used and the setting "Notstart hinten
+// Returns how to rank a result. If a mass restart was used and the setting "Notstart hinten
 // klassieren" (notstartAmEnde) is on, the result comes behind all others.
 constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;

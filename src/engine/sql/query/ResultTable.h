@@ -25,7 +25,7 @@ public:
 
     TKarteiCursor& Cursor;
 
-    void Start();  // empties the table and resets the cursor
+    void Start();           // empties the table and resets the cursor
     void FinishAndRewind(); // moves the cursor before the first row, by the primary index
 
     TRow NewRow() const { return TRow(Cursor.RecordSize()); }

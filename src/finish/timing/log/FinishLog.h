@@ -131,7 +131,7 @@ public:
     // --- New times and punches ---
 
     struct TStored {
-        int IdNr = -1;         // -1 if nothing was stored
+        int IdNr = -1; // -1 if nothing was stored
         bool IsTime = false;
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
@@ -213,7 +213,7 @@ private:
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
-    ApplyChangesToTeams(TChanges& changes); // returns rows that have lost the finish
+    ApplyChangesToTeams(TChanges& changes);     // returns rows that have lost the finish
     bool ReapplyOrClearFinish(TChange& change); // true if the row has lost its finish
     std::optional<TLogRow> FindSubstituteTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;

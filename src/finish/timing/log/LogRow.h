@@ -16,14 +16,14 @@ constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
 constexpr int Measured = Device | PCUhr | Typed;
-constexpr int Merged = 0x80;      // the program has matched time and punch
-constexpr int Numbered = 0x100;   // the time came with its start number
-constexpr int Corrected = 0x200;  // by hand
-constexpr int Sent = 0x400;       // the receiver PC has the row as it is now
+constexpr int Merged = 0x80;          // the program has matched time and punch
+constexpr int Numbered = 0x100;       // the time came with its start number
+constexpr int Corrected = 0x200;      // by hand
+constexpr int Sent = 0x400;           // the receiver PC has the row as it is now
 constexpr int PunchFarAway = 0x800;   // the punch of the typed runner is a minute or more away
 constexpr int WasNotStarted = 0x1000; // the runner was "N Ang" (not started) before he got the time
-constexpr int Guessed = 0x2000;   // time and punch probably belong together
-constexpr int FromCard = 0x4000;  // the punch is known from the read card only
+constexpr int Guessed = 0x2000;       // time and punch probably belong together
+constexpr int FromCard = 0x4000;      // the punch is known from the read card only
 } // namespace LogFlag
 
 // Values of FCode. GetZeitnahmeFehlerTextQV() returns their texts.

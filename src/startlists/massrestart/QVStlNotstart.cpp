@@ -1,4 +1,4 @@
-#include "startlists/massstart/QVStlNotstart.h"
+#include "startlists/massrestart/QVStlNotstart.h"
 
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
@@ -169,8 +169,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // A mass start with assigned runners can't be removed, since they would have no start time. On
-    // a leg with a restart it can: the restart list reports these runners.
+    // A mass restart with assigned runners can't be removed, since they would have no start time.
+    // On a leg with a restart it can: the restart list reports these runners.
     for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
@@ -219,8 +219,8 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     return texts.join('\n');
 }
 
-// Warns of other mass starts that move too, to stay in order. They keep their new times even if the
-// user moves this one back.
+// Warns of other mass restarts that move too, to stay in order. They keep their new times even if
+// the user moves this one back.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

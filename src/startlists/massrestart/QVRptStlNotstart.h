@@ -1,4 +1,4 @@
-// The list "Startlisten-Organisation Notstart": the classes and legs of each mass start.
+// The list "Startlisten-Organisation Notstart": the classes and legs of each mass restart.
 #pragma once
 
 #include "startlists/lists/StartAuswahl.h"

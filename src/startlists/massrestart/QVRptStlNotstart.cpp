@@ -1,4 +1,4 @@
-#include "startlists/massstart/QVRptStlNotstart.h"
+#include "startlists/massrestart/QVRptStlNotstart.h"
 
 #include "reports/window/WithoutLabels.h"
 

@@ -1,4 +1,4 @@
-#include "startlists/massstart/QVRptStlNotstartListe.h"
+#include "startlists/massrestart/QVRptStlNotstartListe.h"
 #include "data/rules/XtraLNr.h"
 
 TQVRptStlNotstartListeForm::TQVRptStlNotstartListeForm(QWidget* owner)

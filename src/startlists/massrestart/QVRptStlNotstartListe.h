@@ -1,4 +1,4 @@
-// The list "Notstart - Startliste": the runners of each mass start, also those who may still get
+// The list "Notstart - Startliste": the runners of each mass restart, also those who may still get
 // their handover before it.
 #pragma once
 

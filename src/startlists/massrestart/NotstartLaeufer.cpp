@@ -1,11 +1,11 @@
-// The tabs of the window "Notstart" that list the runners of a mass start.
+// The tabs of the window "Notstart" that list the runners of a mass restart.
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/tabledb/DBTables.h"
-#include "startlists/massstart/QVStlNotstart.h"
+#include "startlists/massrestart/QVStlNotstart.h"
 #include "startlists/rules/Notstart.h"
 #include "startlists/rules/Startliste.h"
 
@@ -150,7 +150,8 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// Shows the buttons of the current tab: for editing mass starts, or for assigning runners to them.
+// Shows the buttons of the current tab: for editing mass restarts, or for assigning runners to
+// them.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);
