@@ -1,5 +1,6 @@
 #include "DialogsFromMenu.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/OpenMark.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
@@ -180,6 +181,18 @@ TEST_F(CompetitionDialogs, LogsAreDeletedWithTheLastCompetitionThatUsesThem) {
     remove(Root + "2026/");
     EXPECT_FALSE(HasLog(now));
     EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(now)));
+}
+
+TEST_F(CompetitionDialogs, DeletionKeepsLogsWhoseOtherUsersAreUnknown) {
+    const QString last = Add(Root + "2025/Lauf"), now = Add(Root + "2026/Lauf");
+    const QString list = GetLogVerzName(now) + LogVerzWKsFile;
+    QFile::remove(list);
+    QDir().mkpath(list); // can't be read as a file
+    Start();
+    AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = Root + "2025/";
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(QFileInfo::exists(last));
+    EXPECT_TRUE(HasLog(now));
 }
 
 TEST_F(CompetitionDialogs, DeletionKeepsOtherFilesInTheFolder) {

@@ -37,7 +37,7 @@ void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     const QString logVerz = GetLogVerzName(verz_);
     EnsureVerz(logVerz);
     logs_.emplace(logVerz);
-    MergeLogFolder(sourceVerz, logVerz, *logs_, !OtherWKsInLogVerz(verz_).isEmpty());
+    MergeLogFolder(sourceVerz, logVerz, *logs_, HasLogVerzOtherWKs(verz_));
 }
 
 // Calls HasOpenTables() before the new files are put in place, since this makes the engine finish

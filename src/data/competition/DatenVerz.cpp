@@ -134,7 +134,7 @@ void DeleteTablesAndIniFiles(const QString& verz) {
 // Former versions didn't record which competitions use a log folder, so this also searches all
 // known root folders.
 static bool IsLogVerzShared(const QString& verz) {
-    if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
+    if (HasLogVerzOtherWKs(verz)) return true;
     const TAppCfg& cfg = AppCfg();
     const QStringList roots{
         cfg.aktDatenVerz,       cfg.LastDatenVerzLokal,       cfg.LastDatenVerzRemote,

@@ -61,14 +61,17 @@ static bool MayWKExist(const QString& wkVerz) {
            !QFileInfo::exists(PathAsOnDisk(QFileInfo(wkVerz).path()));
 }
 
-QStringList OtherWKsInLogVerz(const QString& wkVerz) {
-    QStringList others;
-    ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](const QStringList& users) { others = users; });
+bool HasLogVerzOtherWKs(const QString& wkVerz) {
     const QString self = NormalizedVerz(wkVerz);
-    others.removeIf([&](const QString& user) {
-        return user.compare(self, Qt::CaseInsensitive) == 0 || !MayWKExist(user);
-    });
-    return others;
+    try {
+        return std::ranges::any_of(
+            ReadWKsOfLogVerz(GetLogVerzName(wkVerz)), [&](const QString& user) {
+                return user.compare(self, Qt::CaseInsensitive) != 0 && MayWKExist(user);
+            });
+    } catch (const EFileError& error) {
+        qWarning().noquote() << error.what();
+        return true;
+    }
 }
 
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz) {
