@@ -253,6 +253,31 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWithAnotherStart) {
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
 }
 
+// The new class has other forks, so all runners lose theirs.
+TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsAnExtraRunner) {
+    const int team = AddStaffel(1);
+    const int bahn = wk.Add("Bahnen", {{"Bez", "Lang"}, {"AnzVar", 2}, {"SimpleModus", true}});
+    wk.Set("Kat", H21, {{"Xtra2", true}, {"BahnNr2", bahn}});
+    const int D14 = AddKat("D14", 3, {{"Xtra2", true}});
+    const int xtra =
+        wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"TbNr", 2}});
+    Open();
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("type", {wk.Verz().toStdString(), std::to_string(xtra)}), "");
+    View().FocusColumn(&View().Column("KatNr"));
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Press(window, "D14", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Zugriffskonflikt"));
+    EXPECT_TRUE(window->Geaendert());
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
+    EXPECT_EQ(peer.Call("leave"), "");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
+    EXPECT_EQ(wk.Value("TeilnSt", xtra, "TbNr"), QVariant());
+}
+
 TEST_F(Teams, AreNotDeletedWhileAnotherPCEditsARunner) {
     AddStaffel(1);
     Open();

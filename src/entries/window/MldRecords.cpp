@@ -21,6 +21,8 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/SpaltenCheck.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
 
 namespace {
 
@@ -31,8 +33,10 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 // Throws if one of the team's runners is being edited. Within a transaction, nobody can begin to
 // edit these runners afterwards.
 void CheckNobodyEdits(TTableCursor& runners, const QVariant& team) {
-    const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
-    for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
+    const TFilterGuard filter(runners);
+    runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
+    runners.SetFiltered(true);
+    for (runners.First(); !runners.Eof(); runners.Next()) {
         runners.Edit();
         runners.Cancel();
     }
