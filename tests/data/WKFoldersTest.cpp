@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 namespace {
 
 // Returns the data folder that contains the competition.
@@ -86,6 +88,23 @@ TEST(WKFolders, OnlyStaleLockFilesAreDeleted) {
     EXPECT_TRUE(daten.exists("tessari.znlc"));
     EXPECT_FALSE(daten.exists("kartei.lck"));
     EXPECT_FALSE(daten.exists("Fotos/tessari.znlc"));
+}
+
+TEST(WKFolders, AReadableLockStaysWhileAnotherPCDeletesLeftovers) {
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("open.lck");
+    for (int i = 0; i < 200; ++i) {
+        std::atomic<bool> isDone = false;
+        std::thread other([&] {
+            while (!isDone && !DeleteUnusedFile(name)) {
+            }
+        });
+        TFileLock lock(name, 1000);
+        EXPECT_NO_THROW(lock.AllowReading());
+        isDone = true;
+        other.join();
+        ASSERT_TRUE(QFileInfo::exists(name)) << i;
+    }
 }
 
 TEST(WKFolders, ChecksFolders) {

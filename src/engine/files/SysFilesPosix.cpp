@@ -170,10 +170,12 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     }
 }
 
-// Opens the file exclusively. Doesn't need the right to write it.
+// Opens the file exclusively. Doesn't need the right to write it, but uses the right if possible:
+// while the file is only opened for reading, others can still open it.
 TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
-    return file ? std::move(file) : Open(path, O_RDONLY, true);
+    const bool needsRight = !file && (errno == EACCES || errno == EROFS);
+    return needsRight ? Open(path, O_RDONLY, true) : std::move(file);
 }
 
 bool IsMarkedReadOnly(const struct stat& info) {

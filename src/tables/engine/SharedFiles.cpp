@@ -48,19 +48,30 @@ void FlushFiles(const QStringList& fileNames) {
 }
 
 TFileLock::TFileLock(const QString& fileName, int longestWait)
-    : fileName_(fileName), file_(SysCreateFile(fileName.toStdString())) {
+    : fileName_(fileName), file_(InvalidSysFile) {
+    Create(longestWait);
+}
+
+void TFileLock::Create(int longestWait) {
     constexpr int pause = 5; // milliseconds
+    file_ = SysCreateFile(fileName_.toStdString());
     for (const QDeadlineTimer end(longestWait); file_ == InvalidSysFile;) {
-        RaiseIfFailed(!end.hasExpired(), fileName);
+        RaiseIfFailed(!end.hasExpired(), fileName_);
         QThread::msleep(pause);
-        file_ = SysCreateFile(fileName.toStdString());
+        file_ = SysCreateFile(fileName_.toStdString());
     }
 }
 
 void TFileLock::AllowReading() {
-    SysCloseFile(file_);
-    file_ = SysOpenFile(fileName_.toStdString(), false, false);
-    RaiseIfFailed(file_ != InvalidSysFile, fileName_);
+    const auto reopen = [this] {
+        SysCloseFile(file_);
+        file_ = SysOpenFile(fileName_.toStdString(), false, false);
+        return file_ != InvalidSysFile;
+    };
+    if (reopen()) return;
+    // While the file was closed, another PC has deleted it as a leftover.
+    Create(1000);
+    RaiseIfFailed(reopen(), fileName_);
 }
 
 TFileLock::~TFileLock() {

@@ -23,6 +23,8 @@ public:
     void AllowReading(); // others may now open and copy the file, but not lock it
 
 private:
+    void Create(int longestWait);
+
     QString fileName_;
     qintptr file_;
 };
