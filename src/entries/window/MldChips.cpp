@@ -26,7 +26,7 @@ bool IsDaze() {
 
 // Returns whether the user has typed nothing into the field's cell.
 bool IsUntouched(IGridEditor* editor, const TField& field) {
-    return !editor || (editor->Validate() && VarEqual(editor->EditValue(), field.Value()));
+    return !editor || VarEqual(editor->EditValue(), field.Value());
 }
 
 } // namespace

@@ -203,9 +203,9 @@ TEST_F(Chips, ACardIsAssignedWhenTheRunnersCardFieldHasTheFocus) {
     Read(11);
     Press(window, "Huber", "Tab", "Eva", "Tab", "2015"); // without a pause
     tabToChipNr();
-    Press(window, "1"); // starts to type the card number
+    Press(window, "3", "Home"); // is typing the card number
     Read(12);
-    Press(window, "3", "Enter");
+    Press(window, "1", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1),
               "Meier 2014 11, Huber 2015 13");
 }
