@@ -1152,6 +1152,21 @@ TEST_F(Zeitnahme, AReconnectedStationIsUsedAgainBesideOtherDevices) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
 }
 
+TEST_F(Zeitnahme, AStationThatReturnsWhileAnotherIsTriedIsUsedAgain) {
+    OpenWithStation(SIMode::TimedFinish);
+    Station->Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
+    TSimStation reader("ttySI1");
+    reader.Port.OnData = [&, receive = reader.Port.OnData](const QByteArray& bytes) {
+        if (!QFileInfo::exists(qEnvironmentVariable("QV_SERIAL_PORTS") + "/ttySI0"))
+            Station->Port.Plug();
+        receive(bytes);
+    };
+    EXPECT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
+    EXPECT_TRUE(TComPort().Open("ttySI1"));
+}
+
 TEST_F(Zeitnahme, TheStationIsUsedUntilAnotherIsSelected) {
     const TSimStation reader("ttySI1");
     OpenWithStation(SIMode::TimedFinish);

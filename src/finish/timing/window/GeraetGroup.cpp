@@ -146,8 +146,10 @@ void TGeraetGroup::AcceptAndSaveDevice() {
 bool TGeraetGroup::ReleaseIfReplacement() {
     if (missing_.isEmpty()) return false;
     treiber_->ClosePort();
-    WaitFor(std::exchange(missing_, {}));
-    return isMissing_;
+    const QString name = std::exchange(missing_, {});
+    treiber_->aktDeviceName = name;
+    WaitFor(name);
+    return true;
 }
 
 // Makes `name` the driver's device even if it is missing, since it may be plugged in again.

@@ -39,9 +39,11 @@ public:
     void UseDeviceIfFree(const QString& name);
     // When a device has started, call AcceptAndSaveDevice() if the window can use it, otherwise
     // ReleaseIfReplacement(). If the device only replaces a missing one, ReleaseIfReplacement()
-    // releases it for other windows, waits for the missing one and returns true.
+    // releases it for other windows, waits for the missing one and returns true. If that one has
+    // come back, IsMissing() returns false, and the window must connect it.
     void AcceptAndSaveDevice();
     bool ReleaseIfReplacement();
+    bool IsMissing() const { return isMissing_; } // the driver's device isn't plugged in
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;
@@ -56,7 +58,7 @@ private:
 
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
-    bool isMissing_ = false;    // the driver's device isn't plugged in
+    bool isMissing_ = false;
     QString arrived_, missing_; // a new device, and a missing one that was replaced
     QTimer arrivalDelay_;
 };

@@ -88,6 +88,9 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     } else if (gb_CSDevice->ReleaseIfReplacement()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
+        // The right device may have come back while its replacement was checked.
+        if (!gb_CSDevice->IsMissing())
+            return PostCall(this, [this] { gb_CSDevice->OnConnectNeeded(); });
     }
     HandleDeviceFehler(fehler);
 }
