@@ -61,7 +61,7 @@ protected:
         }
         return Wettkampf().Add("Kat", values);
     }
-    // Adds a runner for each combination: "AB", "#2" or "". Start numbers count up.
+    // Adds a runner for each combination: "AB", "#2" or "". Bib numbers count up.
     int AddStaffel(int katNr, const QStringList& kombis, Competition::TValues values = {}) {
         values.insert(values.begin(),
                       {{"KatNr", katNr}, {"StartNr", Wettkampf().Count("Teiln") + 1}});

@@ -238,7 +238,7 @@ TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
 
 class Vorlagen : public Verteilung {
 protected:
-    // Start numbers are in reverse order of entry. The first three are the templates.
+    // Bib numbers are in reverse order of entry. The first three are the templates.
     Vorlagen() {
         for (int startNr = 7; startNr >= 1; --startNr) {
             AddTeam({startNr == 2 ? "AA" : "", QString("#%1").arg(startNr)},

@@ -550,7 +550,7 @@ TEST_F(Teams, StartNumberCanBeOmittedAfterAQuestion) {
     EXPECT_EQ(ShownBoxes().size(), 1);
     EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20");
 
-    // No question if start numbers are hidden.
+    // No question if bib numbers are hidden.
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
     Press(window, "Ins");

@@ -59,7 +59,7 @@ protected:
 
 class OnlineServer : public Monitor {
 protected:
-    // Returns start number, leg and code of the forwarded punches: "1/2 31".
+    // Returns bib number, leg and code of the forwarded punches: "1/2 31".
     QStringList Forwarded(int count) {
         QStringList punches;
         for (const QByteArray& bytes : Received(count)) {
@@ -241,7 +241,7 @@ TEST_F(OnlineServer, AcceptsFinishesOfTheTimingWindows) {
     timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Zeit::Keine}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "- -"; }));
     EXPECT_THAT(NewLines(Server).filter("hat bereits"), IsEmpty()); // the same time again
-    // Records forwarded by another server contain start number and leg instead of the day.
+    // Records forwarded by another server contain bib number and leg instead of the day.
     const int zeit = Punch(0, 0, "32").CodeZeit;
     timing.Write(TOnlineStempelRecExt{"SERVER", 9, 999, 11, 1, 1, zeit}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "32 -"; }));

@@ -8,7 +8,7 @@
 //     SETCODE,code               REFUSED
 //     ERASE                      CARD,number,week,year,code,time,code,time …   number 0: damaged
 //     BACKUP                     PUNCH,number,code,time
-//     SIGNAL                     TIME,time,start number,leg,contact closed
+//     SIGNAL                     TIME,time,bib number,leg,contact closed
 //     TIMES
 #include "chips/daze/DazeFrames.h"
 

@@ -9,7 +9,7 @@ struct TVerteilungFindings {
     QStringList BahnNrFehlerList;   // missing courses that a class refers to
     QStringList KatBahnFehltList;   // legs without a course: "H21/2"
     QStringList StartNrFehlerList;  // runners without a valid forking: "101/2"
-    QStringList WrongForkings;      // start numbers of teams with a wrong forking
+    QStringList WrongForkings;      // bib numbers of teams with a wrong forking
     QStringList TeileWithoutPosten; // parts without controls: "1 Lang 2B"
 };
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImportStaffeln& staffeln);

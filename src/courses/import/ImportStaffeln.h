@@ -16,7 +16,7 @@ public:
         int KatNr;
         TLaeuferKombis Laeufer;
     };
-    // Returns the teams by start number. Leaves out those without one, and those of ReserveKatNr.
+    // Returns the teams by bib number. Leaves out those without one, and those of ReserveKatNr.
     const QList<TStaffel>& All() const { return staffeln_; }
 
     TStaffel& StaffelOrReject(int startNr);

@@ -6,7 +6,7 @@
 #include "imports/ImportLine.h"
 
 // Fields of the standard layout "QV0020", which has a line for each runner. In the short layout
-// "QV0022", a line has a team's start number, then a forking for each leg.
+// "QV0022", a line has a team's bib number, then a forking for each leg.
 namespace VerteilungFeld {
 constexpr int StartNr = 2;
 constexpr int Leg = 9;
@@ -37,7 +37,7 @@ public:
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
-    using TStrecke = std::pair<int, int>; // start number and leg
+    using TStrecke = std::pair<int, int>; // bib number and leg
     // Returns the LNr of the leg's runner who has the number `order` in the file. This program's
     // CSV files also number empty places; IOF XML numbers these last.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);

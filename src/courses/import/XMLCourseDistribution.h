@@ -23,6 +23,6 @@ private:
     TChild ReadTeamCombinationChild(const TTag& tag);
     TChild ReadLegChild(const TTag& tag);
 
-    QString Team; // start number
+    QString Team; // bib number
     QString Leg, LegOrder, CourseVariationId, CourseName, CourseFamily;
 };

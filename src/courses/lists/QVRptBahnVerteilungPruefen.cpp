@@ -37,7 +37,7 @@ void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
 
 // Lists wrong forkings first, so that they aren't overlooked.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
-    std::multimap<int, int> falsche; // by start number
+    std::multimap<int, int> falsche; // by bib number
     for (TRecordReader team(TeilnDB); team.Next();) {
         const int idNr = team[Teiln::IdNr].toInt();
         const bool isFalsch =

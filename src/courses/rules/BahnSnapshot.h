@@ -19,7 +19,7 @@ struct TBahnSnapshot {
         QString Name; // the variant's name in the imported file
         QList<int> Posten;
     };
-    // A runner with a printed map. Teams without a start number get none.
+    // A runner with a printed map. Teams without a bib number get none.
     struct TPrintedMap {
         int StartNr;
         int KatNr;
@@ -32,7 +32,7 @@ struct TBahnSnapshot {
     TBahnDefs Bahnen;
     TKatBahnenListe Kats;
     QHash<int, TKombi> Kombis;            // of all runners, by IdNr
-    std::vector<TPrintedMap> PrintedMaps; // in the order of start numbers
+    std::vector<TPrintedMap> PrintedMaps; // in the order of bib numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
     // If a leg has lost its course since `former`, gives it the course that now has the same name.

@@ -21,7 +21,7 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 
-// The teams of a class, by start number.
+// The teams of a class, by bib number.
 struct TKatStaffeln {
     QList<int> IdNrs;
     bool HasZielzeit = false; // a runner of the class has a finish time

@@ -64,7 +64,7 @@ void TQVBahnVerteilungForm::BuildTeamView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
-    // Refuses edits if the start number has changed: after a draw, another team may have it.
+    // Refuses edits if the bib number has changed: after a draw, another team may have it.
     view.Column(Teiln::StartNr).IdentifiesRecord = true;
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;
@@ -125,7 +125,7 @@ TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
     return katNr.isNull() ? TKatBahnen() : kats_.value(katNr.toInt());
 }
 
-// Searches numbers among the start numbers, even if the rows are sorted by class first.
+// Searches numbers among the bib numbers, even if the rows are sorted by class first.
 void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *tvWorkGridDB;
     const std::vector<TZNGridColumn*> sorted = view.SortedColumns();

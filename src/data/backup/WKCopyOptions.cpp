@@ -349,7 +349,7 @@ void TWKCopier::ClearTeilnData() {
     }
     if (kopie_.TeilnClearStartnr) {
         team.emplace_back(Teiln::StartNr, Null);
-        // The finish log must lose the start numbers too, since other teams may get them later.
+        // The finish log must lose the bib numbers too, since other teams may get them later.
         SetInAllRecords(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
     }
     const bool takesBahnen = kopie_.All || kopie_.Bahnen;

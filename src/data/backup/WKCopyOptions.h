@@ -16,14 +16,14 @@ struct TWKCopyOptions {
     bool All = true; // copies all files and the logs; false: only the parts below
     bool Club = false, Kat = false, Bahnen = false;
     bool Teiln = false;       // needs Club and Kat; payments are copied too
-    bool KatClearStl = false; // clears start times, first start numbers, mass restarts and restarts
+    bool KatClearStl = false; // clears start times, first bib numbers, mass restarts and restarts
     bool TeilnClearZiel = false; // clears results; also works with All
     bool TeilnClearStartnr = false;
 
     // Returns whether all settings are copied. Otherwise the target keeps its date and headings,
     // and only gets settings that copied data needs:
     // - zero time and card settings, if times are copied
-    // - numbering settings, if start numbers are copied
+    // - numbering settings, if bib numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
     // Returns whether only clubs, classes or courses are replaced. If the target has teams, only
     // its courses can be replaced.

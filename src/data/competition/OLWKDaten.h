@@ -1,4 +1,4 @@
-// The settings that all orienteering competitions share: chip system, fees, start numbers and logs.
+// The settings that all orienteering competitions share: chip system, fees, bib numbers and logs.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
@@ -18,7 +18,7 @@ public:
     std::array<double, 5> SondergeldPreis{};
     int StlDefVakant = 0, StlDefVakantUnit = 0; // vacant places in start lists
     int StlStartNr1 = 0, StlVakant = 0;
-    bool StlStartNrKat = false; // start numbers by class
+    bool StlStartNrKat = false; // bib numbers by class
     QString InsCodeList;        // codes of controls that were credited to all runners
     int LastInscode = -1;
     double StgAdd = 0; // surcharge of late entries

@@ -19,10 +19,10 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
 // `idNr` see FillTeilnStExport().
 QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
-                             bool mitStartNr); // start number and entry number in front
+                             bool mitStartNr); // bib number and entry number in front
 
 // The last columns, which identify a runner's team. With them, a list of runners can be imported
-// again after the start numbers were drawn.
+// again after the bib numbers were drawn.
 QString TeamColumnHeadsCSV();
 QString TeamColumnsCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
 

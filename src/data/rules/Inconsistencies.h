@@ -1,4 +1,4 @@
-// Finds contradictions between classes, courses, forkings, starts and start numbers, since each
+// Finds contradictions between classes, courses, forkings, starts and bib numbers, since each
 // window only checks its own data.
 #pragma once
 

@@ -1,7 +1,7 @@
 // Teams in the reserve class, which hold read cards and never appear in results.
 //
 // A reserve team holds a card that belongs to no entered runner. An additional-card team has the
-// start number of another team, and holds the second cards of its runners.
+// bib number of another team, and holds the second cards of its runners.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -15,6 +15,6 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 bool IsReserveTeam(const TDataSet& teilnDB); // false for an additional-card team
 
 // Finds or creates the team that holds the additional cards of teilnDB's current team, and updates
-// its runners. Returns its IdNr, or -1 if the current team has no start number. Doesn't move the
+// its runners. Returns its IdNr, or -1 if the current team has no bib number. Doesn't move the
 // tables.
 int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);

@@ -73,7 +73,7 @@ static void ChangeUntilNoneMatches(TDataSet& table, const QString& filter,
     for (table.First(); !table.IsEmpty(); table.First()) change();
 }
 
-// Returns the start number by which the finish log identifies the team, or 0 if another team has
+// Returns the bib number by which the finish log identifies the team, or 0 if another team has
 // the same number.
 static int UnsharedStartNrOf(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
@@ -179,7 +179,7 @@ void TStaffelTables::ChangeLNrOfLaeufer(int lNr) {
     }
 }
 
-// After the commit, calls `move` with the tables Teiln and FinishLog and the team's start number.
+// After the commit, calls `move` with the tables Teiln and FinishLog and the team's bib number.
 static void RunWithTimesAfterCommit(
     const TKarteiTable& teilnDB,
     const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
@@ -222,7 +222,7 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
             const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
             if (!has(formerStartNr) && !has(startNr)) return;
             TTableTransaction transaction({&times});
-            // Leaves out times with the error StartNrUnknown: their start number was typed when no
+            // Leaves out times with the error StartNrUnknown: their bib number was typed when no
             // team had it, and may be a typing error.
             const auto timesOfTeam = [](int nr) {
                 return FilterText(FinishLog::StartNr, nr) + " and " +

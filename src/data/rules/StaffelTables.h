@@ -66,7 +66,7 @@ private:
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
 // new ones. Changes the finish log only after the caller's transaction, which may not include it.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// Call this after the active team has got another start number.
+// Call this after the active team has got another bib number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and

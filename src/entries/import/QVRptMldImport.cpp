@@ -552,7 +552,7 @@ void TQVRptMldImportForm::AfterImport() {
     if (lastEntries_) WriteLastLinesFile(*lastEntries_);
     RunStepsInBatches(1, [this](int) {
         followUp_->Apply(TeilnDB, KatDB);
-        // A team with a new start number gets the forkings of that number.
+        // A team with a new bib number gets the forkings of that number.
         kombis_->ReassignKombis();
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();

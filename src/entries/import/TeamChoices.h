@@ -15,7 +15,7 @@ void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
 // Selects the field by which the last import identified teams, if it read the same format.
-// Otherwise selects the entry id for XML, which has no start numbers, and the start number for CSV.
+// Otherwise selects the entry id for XML, which has no bib numbers, and the bib number for CSV.
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };

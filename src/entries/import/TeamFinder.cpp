@@ -114,7 +114,7 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
         return action == iaAdd ? ttSkipped : ttFound;
     }
-    // Rejects a start number that another team has. A new team may have another team's entry id,
+    // Rejects a bib number that another team has. A new team may have another team's entry id,
     // since two programs may assign the same one.
     if (count > 0 && (action == iaUpdate || !isByEntry)) {
         Reject("Unter dieser Nummer ist eine andere Staffel");

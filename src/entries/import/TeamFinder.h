@@ -1,6 +1,6 @@
 // Finds the existing team to which each line of an imported list refers.
 //
-// Line and team must have the same number (start number or entry id, as chosen in the dialog), or
+// Line and team must have the same number (bib number or entry id, as chosen in the dialog), or
 // the same club and designation. One of these must also be true:
 // - They have a runner in common. A similar name is enough if class or number agree.
 // - Club, class and designation agree, and the line or the team has no runners.
@@ -31,7 +31,7 @@ struct TTeamIdentity {
     QString StBez;                // as it is stored
     QSet<QString> RunnerKeys;     // TRunnerIdentity::Key, without empty places
     int Number = 0;               // below 1 if none
-    bool IsNumberEntryId = false; // Number is an entry id, not a start number
+    bool IsNumberEntryId = false; // Number is an entry id, not a bib number
     bool IsFromOwnExport = false;
     int IdNr = 0;               // of an existing team
     bool WasListedById = false; // the last list contained the team with this entry id
@@ -56,7 +56,7 @@ public:
 
     enum TTarget { ttNew, ttFound, ttSkipped };
     // Returns what the import does with the team of a line (from 0). An existing team becomes
-    // teilnDB's current record. Rejects a line without data or with another team's start number,
+    // teilnDB's current record. Rejects a line without data or with another team's bib number,
     // and with iaUpdate a line without an existing team.
     TTarget Find(int line);
     const TTeamIdentity* Team(int line) const; // before the import; nullptr if none

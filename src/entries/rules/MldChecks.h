@@ -2,9 +2,9 @@
 // are read with the latest changes of other PCs.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the start number
+// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the bib number
 // of the team whose cards it holds. Users can't change a team for additional cards, nor delete the
-// other team or change its start number.
+// other team or change its bib number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -21,17 +21,17 @@ int FormerNr(const TDataSet& table, const QString& field);
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team for additional cards, and a new start number for a team that has such
+// Rejects changes to a team for additional cards, and a new bib number for a team that has such
 // cards.
 void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
-// If the user has deleted the start number, asks whether to save the team without it.
+// If the user has deleted the bib number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks the team's fields that have no function of their own here. Set checksStartNr if start
 // numbers are visible, and isClubNeu if a new club is stored together with the team.
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
                                  const TKarteiTable& katDB, const TKarteiTable& clubDB,
                                  bool checksStartNr, bool isClubNeu);
-// If another PC has taken the start number proposed for a new team, assigns the next free one.
+// If another PC has taken the bib number proposed for a new team, assigns the next free one.
 void ReplaceTakenStartNr(TKarteiTable& teilnDB);
 void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 // Asks for confirmation if a team that gets another class loses runners, has results, or runs
@@ -44,7 +44,7 @@ void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
 // Asks for confirmation if another team of the class has the same name, since results would show
 // both alike.
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// Asks for confirmation if a team with forkings gets another start number than its printed maps
+// Asks for confirmation if a team with forkings gets another bib number than its printed maps
 // have.
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);

@@ -239,7 +239,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
-        // Start number and fee may be outdated if the empty row was open for long.
+        // Bib number and fee may be outdated if the empty row was open for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
         UpdateStartgeld();

@@ -133,7 +133,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
 }
 
 // Stores the team and everything that depends on it, or nothing. If another PC has taken the
-// proposed start number, the team gets another one.
+// proposed bib number, the team gets another one.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
                  &startNr = WorkDB.FieldByName(Teiln::StartNr);

@@ -148,7 +148,7 @@ void TQVMldTeilnehmerForm::CheckSlidePanels() {
 }
 
 // `columns` lists the columns in their order. "-" hides a column. "+" shows it only for late
-// entries: before the day of the race there are no start numbers, payments and rented cards.
+// entries: before the day of the race there are no bib numbers, payments and rented cards.
 void TQVMldTeilnehmerForm::SetColumnLayout(bool isNachmeldung) {
     const auto apply = [&](TZNGridView& view, const QString& columns) {
         const TGridUpdate update(view);

@@ -23,7 +23,7 @@ struct TCardRow {
     bool HasCourse = false; // there is a course to check the card against
 };
 
-// Returns the runners by start number and leg, without unoccupied places for extra runners. An
+// Returns the runners by bib number and leg, without unoccupied places for extra runners. An
 // extra runner who counts for his team has two records, but is returned once.
 std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db);
 

@@ -1,4 +1,4 @@
-// "Zielzeiten eingeben": an official types start number, leg, finish time and result code. Each
+// "Zielzeiten eingeben": an official types bib number, leg, finish time and result code. Each
 // entry is stored in the team at once, and listed in the log.
 #pragma once
 

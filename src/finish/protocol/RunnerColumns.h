@@ -34,7 +34,7 @@ struct TRunnerTimes {
     TWKZeit Einzelzeit; // with the result code
 };
 
-// Writes class, club with nation and region, team, start number and the free fields.
+// Writes class, club with nation and region, team, bib number and the free fields.
 void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs);
 
 // Writes the columns of the team, and name, leg, card, start, finish and leg time. Returns the

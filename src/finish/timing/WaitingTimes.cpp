@@ -57,7 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Times that get a start number here also get new entries on the disk, since the old ones lack it.
+// Times that get a bib number here also get new entries on the disk, since the old ones lack it.
 void TWaitingTimes::MoveItemsFrom(TWaitingTimes& held,
                                   const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {

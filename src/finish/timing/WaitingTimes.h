@@ -25,7 +25,7 @@ public:
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
     bool AreAllOnDisk() const;
-    // Moves the items of `held` into this list. Calls giveNumber for times without a start number.
+    // Moves the items of `held` into this list. Calls giveNumber for times without a bib number.
     void MoveItemsFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
     void UpdateDiskCopy() noexcept; // writes new items, and deletes stored ones
 

@@ -62,7 +62,7 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// Adds the card's owner to a row without a start number, and the runner's card to any other row.
+// Adds the card's owner to a row without a bib number, and the runner's card to any other row.
 void TFinishLogImport::CompleteRow(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;

@@ -21,6 +21,6 @@ protected:
     void SaveData() override {} // the caller reads the edit
 };
 
-// Asks for the first start number. Returns -1 if the user cancelled. The dialog has the button's
+// Asks for the first bib number. Returns -1 if the user cancelled. The dialog has the button's
 // icon.
 int ShowNummernDlg(QWidget* owner, const TZNGraphicButton* button, int wert);

@@ -35,7 +35,7 @@ bool IsDayOrUnknown(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
-// Returns whether another server has forwarded the record. Such a record has a start number and a
+// Returns whether another server has forwarded the record. Such a record has a bib number and a
 // leg instead of the day.
 bool HasRunner(const QByteArray& bytes) {
     const auto punch = TOnlineStempelRecExt::FromBytes(bytes);

@@ -1,4 +1,4 @@
-// Forwards the stored radio punches to another receiver, unencrypted and with start number and leg.
+// Forwards the stored radio punches to another receiver, unencrypted and with bib number and leg.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

@@ -1,4 +1,4 @@
-// Reports inconsistent data when starts, start numbers or forkings are checked.
+// Reports inconsistent data when starts, bib numbers or forkings are checked.
 #pragma once
 
 class TZNReportWriter;

@@ -8,7 +8,7 @@
 namespace {
 constexpr int TeamLine = 1;
 constexpr int KatLine = 2;
-constexpr int MaxListed = 10; // teams without a start number
+constexpr int MaxListed = 10; // teams without a bib number
 } // namespace
 
 TQVRptStlErstellenKatPruefenForm::TQVRptStlErstellenKatPruefenForm(QWidget* owner)

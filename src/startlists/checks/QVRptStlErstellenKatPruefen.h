@@ -1,5 +1,5 @@
 // The check "Startlisten-Auslosung pruefen" lists classes without a start time, teams without a
-// start number, and numbers that occur twice or are missing.
+// bib number, and numbers that occur twice or are missing.
 #pragma once
 
 #include "startlists/checks/StartCheckList.h"
@@ -13,7 +13,7 @@ protected:
     void WriteAll() override;
 
 private:
-    // `teams` must be sorted by start number.
+    // `teams` must be sorted by bib number.
     void WriteTeamsWithoutStartNr(const std::vector<TStartTeam>& teams);
     void WriteDoubleAndMissingStartNrs(const std::vector<TStartTeam>& teams);
     void WriteTeamsHeader(const QString& title);

@@ -1,4 +1,4 @@
-// Base of the overviews of start times and start numbers, with a line for each selected class. If
+// Base of the overviews of start times and bib numbers, with a line for each selected class. If
 // the selection is sorted by start time, classes with the same time form a group.
 #pragma once
 

@@ -1,4 +1,4 @@
-// The commands of the window "Startliste erstellen" that change start numbers.
+// The commands of the window "Startliste erstellen" that change bib numbers.
 #include "startlists/draw/QVStlErstellenKat.h"
 
 #include "base/Abort.h"

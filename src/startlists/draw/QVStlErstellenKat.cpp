@@ -272,7 +272,7 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// If another PC is editing a class, the next refresh corrects its first start number.
+// If another PC is editing a class, the next refresh corrects its first bib number.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);

@@ -1,4 +1,4 @@
-// The window "Startliste erstellen": draws, checks and exchanges start numbers. The first tab shows
+// The window "Startliste erstellen": draws, checks and exchanges bib numbers. The first tab shows
 // the number range of each class, the second the teams of a class. A list beside them shows the
 // status of the classes.
 #pragma once
@@ -85,7 +85,7 @@ private:
     int AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Asks before a command deletes start numbers or vacant places with runners, or gives a start
+    // Asks before a command deletes bib numbers or vacant places with runners, or gives a start
     // number another map. `renumbered` are the other teams that get a new number after a drag.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                          const QStringList& renumbered = {});
@@ -104,7 +104,7 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    // Classes with a start number that occurs twice, or that a team of another class has too.
+    // Classes with a bib number that occurs twice, or that a team of another class has too.
     std::set<int> katsWithDoubleNumbers_;
     std::vector<TStartRow> rows_; // rows of tvKat
     int aktKatNr_ = 0;            // 0 if the board's focused cell is empty

@@ -231,7 +231,7 @@ void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& starts
     for (const TStlStart& start : starts) {
         teams[{start.Staffel->Kat, start.Laeufer->Leg()}].insert(start.Staffel->IdNr);
     }
-    std::multimap<int, QString> lines; // by start number
+    std::multimap<int, QString> lines; // by bib number
     for (const auto& [leg, listed] : teams) {
         for (const TChangedStart& neu : Startliste().FindOutdatedStarts(*leg.first, leg.second)) {
             if (!listed.contains(neu.IdNr)) continue;

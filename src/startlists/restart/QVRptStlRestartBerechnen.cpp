@@ -85,7 +85,7 @@ static QString LogText(const TNeustartResult& result) {
 
 QStringList TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int, QString>& teams) {
     TTableCursor staffeln(TeilnDB), clubs(ClubDB);
-    std::multimap<int, QString> names; // by start number
+    std::multimap<int, QString> names; // by bib number
     for (const auto& [idNr, text] : teams) {
         if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
         names.emplace(staffeln.FieldByName(Teiln::StartNr).AsInteger(),

@@ -24,7 +24,7 @@ protected:
     void AfterWrite() override;
 
 private:
-    // Returns the names of the teams by start number, each followed by the text that `teams` has
+    // Returns the names of the teams by bib number, each followed by the text that `teams` has
     // for the team's IdNr.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);

@@ -1,4 +1,4 @@
-// Checks the start numbers of a class, and lists them row by row.
+// Checks the bib numbers of a class, and lists them row by row.
 //
 // isNumberedByKat: all teams were numbered class by class, so that each class has a range to check.
 #pragma once
@@ -36,7 +36,7 @@ struct TStartRow {
     std::optional<int> StartNr;
     bool StartNrOK;
 };
-// Returns the class's teams and free numbers, sorted by start number. Teams without a number come
+// Returns the class's teams and free numbers, sorted by bib number. Teams without a number come
 // first. The numbers of other classes are wrong in this class.
 std::vector<TStartRow> RowsOfTeamsAndFreeNrs(const TStartKat& kat, bool isNumberedByKat,
                                              const std::set<int>& nrsOfOtherKats = {});

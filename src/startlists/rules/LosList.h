@@ -1,4 +1,4 @@
-// Draws the order in which a class's teams get their start numbers, at random within each start
+// Draws the order in which a class's teams get their bib numbers, at random within each start
 // block. Teams without a block come first, then block 0, and so on.
 #pragma once
 

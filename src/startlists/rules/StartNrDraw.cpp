@@ -21,7 +21,7 @@ namespace {
 
 constexpr int NoRange = 999999999; // sorts after every first number
 
-// The start numbers of a class's teams. Some may be outside the planned range.
+// The bib numbers of a class's teams. Some may be outside the planned range.
 struct TRange {
     int KatNr;
     QString KatLang;
@@ -35,7 +35,7 @@ struct TRange {
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
-// Gives each team with a duplicate start number a free one: the lowest between the first numbers of
+// Gives each team with a duplicate bib number a free one: the lowest between the first numbers of
 // its class and of the next class. If there is none, the number after the highest one.
 void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& usedNrs) {
     for (TRange& range : ranges) {
@@ -373,7 +373,7 @@ bool TStartNrDraw::RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& c
                    teams[0].FirstZielLNr == 0 && (change.After > 0 || teams[0].IsVakant());
         });
         if (!isUnchanged) return;
-        // Deletes vacant places first: their times are stored by start number, and would otherwise
+        // Deletes vacant places first: their times are stored by bib number, and would otherwise
         // go to the team that gets the number.
         for (const TNewStartNr& change : changes) {
             if (change.After < 1) DeleteVakantAndReducePlan(change.IdNr);

@@ -1,11 +1,11 @@
-// Gives teams their start numbers. Create an object for each command of the user:
+// Gives teams their bib numbers. Create an object for each command of the user:
 //
 //     TStartNrDraw draw(*AktWK(), vpBack);
 //     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
 // Each command runs in one transaction: if it throws, all numbers and vacant places stay. Printed
-// maps stay with the start numbers (StartNrKombis.h). No function shows messages.
+// maps stay with the bib numbers (StartNrKombis.h). No function shows messages.
 #pragma once
 
 #include "base/Errors.h"
@@ -41,15 +41,15 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts the start numbers and the vacant places with runners that a draw of these classes
+    // Counts the bib numbers and the vacant places with runners that a draw of these classes
     // would delete.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
-    // Counts the start numbers that VerschiebenKategorie() would delete.
+    // Counts the bib numbers that VerschiebenKategorie() would delete.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
-    // Counts the start numbers that ResolveConflictsAndDrawMissing() would change.
+    // Counts the bib numbers that ResolveConflictsAndDrawMissing() would change.
     TVerluste CountResolveVerluste();
-    // Counts the start numbers that would get another map. Runs the command and rolls it back.
+    // Counts the bib numbers that would get another map. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- All classes ---
@@ -59,7 +59,7 @@ public:
     // Numbers the teams club by club, and the vacant places last. With withVakant, first creates or
     // deletes vacant places as planned.
     void NumberByClub(int firstNr, bool withVakant);
-    // Resolves duplicate start numbers. If two classes overlap, the later one moves behind all
+    // Resolves duplicate bib numbers. If two classes overlap, the later one moves behind all
     // classes before it. If two teams of a class have the same number, one of them gets a free
     // number. Then draws numbers for classes without any.
     void ResolveConflictsAndDrawMissing();
@@ -69,10 +69,10 @@ public:
     // Creates or deletes vacant places until the class has the planned number. Deletes places
     // without runners first. Returns the number of added places, negative if deleted.
     int AnpassenVakant(int katNr);
-    // Adjusts the vacant places, then draws the class's start numbers from nextNr on. Sets nextNr
+    // Adjusts the vacant places, then draws the class's bib numbers from nextNr on. Sets nextNr
     // to the number after the last one.
     void LosKategorie(int katNr, int& nextNr);
-    // Moves the class's start numbers, so that they begin at firstNr. Teams whose number would be
+    // Moves the class's bib numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
     // Returns false and changes nothing if a team has finished a leg or no longer has its former

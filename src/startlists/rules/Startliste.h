@@ -45,7 +45,7 @@ public:
     // Returns the runners whose start time would change if the restart were calculated again, or
     // none once it is under way.
     std::vector<TChangedStart> FindOutdatedStarts(const TRaceKat& kat, int lNr) const;
-    // Returns the runners of all legs whose mass restart is at `zeit`, sorted by start number and
+    // Returns the runners of all legs whose mass restart is at `zeit`, sorted by bib number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places
     // unless they have a finish time.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;

@@ -84,7 +84,7 @@ TEST_F(VerteilungImport, NamesTeamsThatRunAForkTwice) {
 
 TEST_F(VerteilungImport, StandardLines) {
     AddTeam();
-    const auto run = [&](const QByteArray& input) { // "start number,leg,runner,combination"
+    const auto run = [&](const QByteArray& input) { // "bib number,leg,runner,combination"
         const QList<QByteArray> f = input.split(',');
         ImportVerteilung(
             CSV("QV0020;\n;" + f[0] + ";;;;;;X;" + f[1] + ';' + f[2] + ";;;;;;;" + f[3]));

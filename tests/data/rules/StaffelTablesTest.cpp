@@ -90,7 +90,7 @@ TEST_F(StaffelTables, ARunnerIsDeletedWithAddressAndCards) {
     EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 500001);
 }
 
-// New teams must not get data of the deleted one, even with the same start number.
+// New teams must not get data of the deleted one, even with the same bib number.
 TEST_F(StaffelTables, OfADeletedTeamOnlyTheMeasuredTimesRemain) {
     AddRace(1);
     AddRace(2);
@@ -134,7 +134,7 @@ TEST_F(StaffelTables, AnExtraRunnerIsDeletedOnlyWithHisOwnData) {
     EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, 3, 4, , 2");
 }
 
-// Both teams have start number 101, so the log doesn't show whose times they are.
+// Both teams have bib number 101, so the log doesn't show whose times they are.
 TEST_F(StaffelTables, TimesAreKeptIfAnotherTeamHasTheNumber) {
     AddRace(1);
     wk.Set("Teiln", 2, {{"StartNr", 101}});

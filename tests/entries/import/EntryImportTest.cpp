@@ -585,7 +585,7 @@ TEST_F(EntryImport, TeamsOfAClubAreNotConfused) {
         Lines(Line({{2, "5"}, {16, "Altdorf"}}, Runner("1", "", "A") + Runner("2", "", "B")) +
               Line({{2, "6"}, {16, "Altdorf"}}, Runner("1", "", "C") + Runner("2", "", "D")));
     Import(file, iaAddUpdate);
-    // A new draw has swapped the start numbers.
+    // A new draw has swapped the bib numbers.
     WK.Set("Teiln", 1, {{"StartNr", 6}});
     WK.Set("Teiln", 2, {{"StartNr", 5}});
     Import(file, iaAddUpdate);
@@ -772,7 +772,7 @@ TEST_F(EntryImport, MatchesClubs) {
 
 // --- What follows ---
 
-// The printed maps belong to the start number.
+// The printed maps belong to the bib number.
 TEST_F(EntryImport, MapsStayWithTheStartNumber) {
     for (const int i : {1, 2}) {
         WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 10 + i}, {"EntryIdNr", 900 + i}});

@@ -208,7 +208,7 @@ TEST_F(TeamFinding, OwnListsAreAppliedCompletely) {
         settings.ImportAction = action;
         Run<TQVRptMldImportForm>(settings);
     };
-    // Swaps two start numbers and adds a new one.
+    // Swaps two bib numbers and adds a new one.
     import(line("12", "Altdorf", "1", "Abt;Ann") + line("11", "Altdorf", "2", "Cott;Cis") +
            line("50", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("3 Startnummern, 1 Chipnummer"));
@@ -216,7 +216,7 @@ TEST_F(TeamFinding, OwnListsAreAppliedCompletely) {
     EXPECT_THAT(Protokoll(), Contains("     13 Bern (H21): 13 -> 50"));
     EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 (H21) / 1: Abt Ann: 501 -> -"));
 
-    // Replaces a whole team, and uses another team's start number.
+    // Replaces a whole team, and uses another team's bib number.
     import(line("12", "Altdorf", "1", "Gut;Gil") + line("14", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername"));
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "14", "14"));
@@ -228,7 +228,7 @@ TEST_F(TeamFinding, OwnListsAreAppliedCompletely) {
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "N.N.");
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Vorname").toString(), "");
 
-    // Replaces a whole team again, in a list without start numbers.
+    // Replaces a whole team again, in a list without bib numbers.
     import(line("", "Altdorf", "2", "Hof;Han"));
     EXPECT_EQ(WK.Value("TeilnSt", 4, "Name"), "Hof");
     EXPECT_EQ(WK.Count("Teiln"), 4);

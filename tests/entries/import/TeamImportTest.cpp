@@ -32,7 +32,7 @@ protected:
                              const QByteArray& ziel) {
         return ';' + leg + ";;" + name + ";;;;;" + ziel + ";;;;;;;";
     }
-    // Adds a race. Its teams, from the fourth on, get a club and a start number.
+    // Adds a race. Its teams, from the fourth on, get a club and a bib number.
     void AddTeams(const QString& race) {
         AddRace(WK, race);
         for (int team = 4; team <= WK.Count("Teiln"); ++team) {
@@ -198,7 +198,7 @@ TEST_F(TeamImport, AnOldFileDoesNotUndoChangesAtTheDesk) {
 
 TEST_F(TeamImport, TeamsOfANewClassChangeNoOthers) {
     const QStringList before = Records("Teiln") + Records("TeilnSt");
-    // Start number 12 belongs to an existing team.
+    // Bib number 12 belongs to an existing team.
     Import(Lines(Line("12", "1;;Davos", "1;D35;;2", Runner("1", "A", "30:00"))), iaAddUpdate, true);
     EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
     EXPECT_THAT(Reasons(), testing::Contains("Unter dieser Nummer ist eine andere Staffel"));

@@ -207,7 +207,7 @@ TEST_F(ManualEntry, ClosingNamesUnsavedInput) {
     type("10:30:00");
     for (const char* startNr : {"", "2"}) {
         if (*startNr) Click(Window->fld_StartNr);
-        Press(Window, startNr); // replaces the start number
+        Press(Window, startNr); // replaces the bib number
         AnswerNextBox("Enter"); // Enter means No
         Window->close();
         EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, 10:30:00"));
@@ -257,7 +257,7 @@ TEST_F(ManualEntry, TypingAnotherNumberAsksAboutAnUnsavedTime) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
 }
 
-// The field keeps the last start number, so a digit typed there would give another one.
+// The field keeps the last bib number, so a digit typed there would give another one.
 TEST_F(ManualEntry, ALetterSelectsTheSameResultCodeEachTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
     OpenWith(TTicketMode::None);

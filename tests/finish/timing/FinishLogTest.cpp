@@ -73,7 +73,7 @@ protected:
             {chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag, Moment(minutes)});
     }
     TLogRow Seen(int idNr) { return *Log.FindRow(idNr); }
-    // Returns the stored rows with time, start number/leg, @punch and !FCode: "30 1/1 @30, 31, -
+    // Returns the stored rows with time, bib number/leg, @punch and !FCode: "30 1/1 @30, 31, -
     // @32 !4". "~" is a time computed from the punch.
     QString Rows() {
         const auto known = Log.Rows();

@@ -244,7 +244,7 @@ TEST_F(Draw, ReportsWhatWouldBeLost) {
 
 // --- Maps ---
 
-// Each word is a team with its start number and the fork of its runner.
+// Each word is a team with its bib number and the fork of its runner.
 class Karten : public Draw {
 protected:
     int AddForked(const QString& kurz, const QString& teams, int startNr1) {
@@ -257,7 +257,7 @@ protected:
         }
         return kat;
     }
-    // Returns the forks by start number.
+    // Returns the forks by bib number.
     QString KartenOf(int katNr) const {
         std::map<int, QString> maps;
         TKarteiTable teams = wk.Table(Teiln::Table), runners = wk.Table(TeilnSt::Table);

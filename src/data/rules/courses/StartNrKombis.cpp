@@ -37,7 +37,7 @@ TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln)
 
 // --- Who gets what ---
 
-// Sorts the teams of each class by start number. Teams without a number come last.
+// Sorts the teams of each class by bib number. Teams without a number come last.
 std::map<int, TStartNrKombis::TStaffeln>
 TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
     std::map<int, TStaffeln> kats;
@@ -83,7 +83,7 @@ void TStartNrKombis::ReassignKombis() {
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
         const TStaffeln& former = formerByKat[katNr];
-        // Skips a class without start numbers. Teams with a number are sorted first.
+        // Skips a class without bib numbers. Teams with a number are sorted first.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -104,7 +104,7 @@ void TStartNrKombis::ReassignKombis() {
 
 int TStartNrKombis::CountStartNrsWithChangedKombis() {
     std::multimap<int, const TStaffel*> formerByStartNr;
-    std::set<int> numbered; // classes that had start numbers
+    std::set<int> numbered; // classes that had bib numbers
     for (const TStaffel& staffel : formerStaffeln_) {
         formerByStartNr.emplace(staffel.StartNr, &staffel);
         if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);

@@ -1,8 +1,8 @@
-// Maps are printed and forkings imported by start number. So in each class, forkings belong to
-// start numbers. If teams get other start numbers, their runners get the forkings of these numbers:
+// Maps are printed and forkings imported by bib number. So in each class, forkings belong to
+// bib numbers. If teams get other bib numbers, their runners get the forkings of these numbers:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
-//     … teams get other start numbers
+//     … teams get other bib numbers
 //     kombis.ReassignKombis();
 //
 // A number that the class still uses keeps its forkings. Forkings of numbers that no team has any
@@ -18,8 +18,8 @@ public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
     void ReassignKombis();
-    // Returns how many start numbers have other forkings than when this object was created. Ignores
-    // classes that had no start numbers then.
+    // Returns how many bib numbers have other forkings than when this object was created. Ignores
+    // classes that had no bib numbers then.
     int CountStartNrsWithChangedKombis();
 
 private:

@@ -60,8 +60,8 @@ private:
     TReadCard readCard_;
     TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    // The finish log's times by card number, start number and leg. Start number and leg are 0 if
-    // the time has no start number. A time with a start number also has an entry with the card
+    // The finish log's times by card number, bib number and leg. Bib number and leg are 0 if
+    // the time has no bib number. A time with a bib number also has an entry with the card
     // number 0.
     std::multimap<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not reported yet

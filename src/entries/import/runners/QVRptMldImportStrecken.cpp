@@ -9,7 +9,7 @@
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
 
-// Like a team's line, a runner's line begins with start number and entry id.
+// Like a team's line, a runner's line begins with bib number and entry id.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + CSVColumnsPerRunner;
 
@@ -79,7 +79,7 @@ void TQVRptMldImportStreckenForm::AddLineToIdentity(const TImportLine& line,
     }
 }
 
-// Groups the lines by team. Without start number and entry id, a repeated leg begins the next team.
+// Groups the lines by team. Without bib number and entry id, a repeated leg begins the next team.
 TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::TeamsOfFile() {
     TTeams teams;
     QHash<QString, int> places, legs;

@@ -403,7 +403,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
-        // If another window has stored this time without a start number, adds the number.
+        // If another window has stored this time without a bib number, adds the number.
         const bool isFree =
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);

@@ -99,14 +99,14 @@ public:
     // Returns std::nullopt if it can't be determined whether the team exists.
     std::optional<bool> ReadTeamIfExists(int startNr);
     bool HasFinish(int startNr, int lNr) const;
-    // Returns the leg of a time for which only the start number was typed: the leg on which the
+    // Returns the leg of a time for which only the bib number was typed: the leg on which the
     // team finished about then, else `displayedLeg` if the team is running it, else the first leg
     // that it is running. Returns 0 if the user has to type the leg.
     int FindLegForZiel(int startNr, int zeit, int displayedLeg = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
-    // Returns the runners whose finish is a time of the log, by start number and LNr. Pass this set
+    // Returns the runners whose finish is a time of the log, by bib number and LNr. Pass this set
     // to the functions below if you call them for many rows.
     using TTimedRunners = std::set<std::pair<int, int>>;
     TTimedRunners TimedRunners() const;

@@ -186,7 +186,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If it is unknown which of the card's owners has punched, a row with a start number
+            // If it is unknown which of the card's owners has punched, a row with a bib number
             // may be another owner's.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
@@ -211,7 +211,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // not that of an earlier punch, which was a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
-            // Marks the row if time and punch are far apart: the typed start number may be wrong.
+            // Marks the row if time and punch are far apart: the typed bib number may be wrong.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
             const int delay = row.HasZeit() ? PunchDelay(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {

@@ -41,7 +41,7 @@ public:
     // --- These functions don't open the tables ---
 
     const TRaceTeam* Find(int startNr) const;
-    // Returns the error code (LogFehler) for a row with a start number and a time.
+    // Returns the error code (LogFehler) for a row with a bib number and a time.
     int ComputeFCode(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const;
     bool MatchesLegFinish(const TLogRow& row) const;
@@ -103,6 +103,6 @@ private:
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
-    QHash<int, int> idNrs_;        // of teams, by start number
+    QHash<int, int> idNrs_;        // of teams, by bib number
     QHash<int, int> lastControls_; // times on the read cards, by IdNr of the runner
 };

@@ -447,7 +447,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If people have typed the start numbers of runners who finished close together, these probably
+    // If people have typed the bib numbers of runners who finished close together, these probably
     // punched in another order. Excludes them from the matching.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {

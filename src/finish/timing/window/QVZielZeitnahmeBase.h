@@ -1,7 +1,7 @@
 // The base of the time-taking windows. Derived windows add a source of times. The log's rules are
 // in TFinishLog.
 //
-// A time goes from its source to the waiting list, where it gets the next start number, and then to
+// A time goes from its source to the waiting list, where it gets the next bib number, and then to
 // the log. If a device is stopped, its times enter the waiting list once it is started again. Items
 // that can't be stored stay in the list and are tried again. No message box opens by itself,
 // because it would receive the keys that the user is typing.
@@ -54,7 +54,7 @@ public:
     TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 
-    // --- Beside the log: corrections and start numbers ---
+    // --- Beside the log: corrections and bib numbers ---
     TZNMenuPanel* mp_Zeitnahme;
     TZNMenuItem *btn_First, *btn_Last, *btn_ZeitUp, *btn_ZeitDown, *btn_ZeitUpTausch,
         *btn_ZeitDownTausch, *btn_CancelTime, *btn_InsertTime, *btn_DeleteTime, *btn_ResendTime;
@@ -109,7 +109,7 @@ protected:
     // --- Times ---
 
     // Stores a time at once, even while devices are stopped. Without `runnerOrNext`, the time gets
-    // the next waiting start number. With an empty entry, it gets none.
+    // the next waiting bib number. With an empty entry, it gets none.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
@@ -206,7 +206,7 @@ private:
     void QueueStartNr();
     // Adds the runner to those who get the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
-    // Returns the oldest recent time without a start number, or nullptr. The next start number that
+    // Returns the oldest recent time without a bib number, or nullptr. The next bib number that
     // the user enters is for this time.
     const TLogRow* FindUnnumberedTime();
     void UpdateTimeOfEnter();

@@ -13,7 +13,7 @@ static constexpr int LNrRole = StartNrRole + 1;
 static constexpr QPoint HintBesideMouse{20, -5};
 
 TStartNrListe::TStartNrListe() : dragHint_(new QLabel(this, Qt::ToolTip)) {
-    setFocusPolicy(Qt::NoFocus); // the next start number can be typed at any time
+    setFocusPolicy(Qt::NoFocus); // the next bib number can be typed at any time
     dragHint_->setPalette(QToolTip::palette());
     dragHint_->setFrameShape(QFrame::Box);
 }

@@ -1,4 +1,4 @@
-// The start numbers that the next finish times will get. Users can drag them, and delete them with
+// The bib numbers that the next finish times will get. Users can drag them, and delete them with
 // the right mouse button.
 #pragma once
 

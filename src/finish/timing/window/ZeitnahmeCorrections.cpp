@@ -1,4 +1,4 @@
-// Handles what users type: start numbers for the next times, times, and corrections.
+// Handles what users type: bib numbers for the next times, times, and corrections.
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 static constexpr char HasTimeText[] = "Hat schon eine Zeit";
 static constexpr char NoLegText[] = "Unzulaessige Strecke";
 
-// --- The start numbers ---
+// --- The bib numbers ---
 
 void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     show |= fld_AssignStartnr->count() > 0;
@@ -53,7 +53,7 @@ bool TQVZielZeitnahmeBaseForm::IsStartNrSurelyUnknown(int startNr) {
     return isKnown == false;
 }
 
-// Selects the last start number, so that the next typed one replaces it.
+// Selects the last bib number, so that the next typed one replaces it.
 void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->setFocus();
     fld_StartNr->selectAll();
@@ -84,7 +84,7 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Shows the time that gets the next typed start number. Times that have no number after 15 seconds
+// Shows the time that gets the next typed bib number. Times that have no number after 15 seconds
 // may belong to no runner. Then the next number is for a new time.
 void TQVZielZeitnahmeBaseForm::UpdateTimeOfEnter() {
     constexpr int soon = 15; // seconds
@@ -297,7 +297,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // If the user has typed only the start number, FindLeg() determines the leg, since the
+    // If the user has typed only the bib number, FindLeg() determines the leg, since the
     // displayed one may belong to the time's former runner.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
@@ -330,7 +330,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // If the replaced start number was typed in advance, its runner is still on the course and
+        // If the replaced bib number was typed in advance, its runner is still on the course and
         // returns to the queue. Otherwise he has finished, or his number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasAllFinishes(former)) {

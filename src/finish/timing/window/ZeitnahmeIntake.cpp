@@ -48,7 +48,7 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
 
 void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
                                          std::optional<TStartNrListe::TEntry> runnerOrNext) {
-    // Times that came before this one get their start numbers first.
+    // Times that came before this one get their bib numbers first.
     ProcessDeviceItems();
     if (zeit < Zeit::Keine && !runnerOrNext) runnerOrNext = fld_AssignStartnr->RemoveFirst();
     AddTime(waiting_, zeit, flags, runnerOrNext.value_or(TStartNrListe::TEntry()),
@@ -113,7 +113,7 @@ void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
     AllowReceive() ? AssignAndReleaseHeldItems() : held_.UpdateDiskCopy();
 }
 
-// Times get their start numbers only now, since people may have reordered the waiting numbers.
+// Times get their bib numbers only now, since people may have reordered the waiting numbers.
 void TQVZielZeitnahmeBaseForm::AssignAndReleaseHeldItems() {
     waiting_.MoveItemsFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();
@@ -180,7 +180,7 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // While the user is typing a start number, focuses the time that will get it, so that he
+        // While the user is typing a bib number, focuses the time that will get it, so that he
         // can delete a wrong time.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;

@@ -42,7 +42,7 @@ TEST_F(NameImport, ReadsAnEntryList) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
 }
 
-// The program's XML list has no start numbers, and no ids for teams entered here.
+// The program's XML list has no bib numbers, and no ids for teams entered here.
 TEST_F(NameImport, FindsTeamsByTheirOtherData) {
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
     const QString file = ExportTeams(TExportTyp::XML3);
