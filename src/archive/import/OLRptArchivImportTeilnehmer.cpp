@@ -174,10 +174,10 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// Without a number, clears the field if `isStated` is set: an empty value in a file that this
-// program has exported means "none".
-static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
-    if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
+// Set `clearIfMissing` if the file states the value: an empty value in a file that this program has
+// exported means "none".
+static void SetStatedNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
+    if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }
 
 void TOLRptArchivImportTeilnehmerForm::WriteTeiln(const TImportLine& line, std::optional<int> idNr,

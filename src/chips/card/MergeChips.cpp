@@ -51,7 +51,8 @@ void StoreSecondCardInBckTeam(TStaffelTables& db, int lNr, int chipNr, int merge
     db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-// Deletes the runner's read card and card number, unless he has another card by now.
+// Deletes the runner's read card and card number, unless he has another card by now. Deletes a
+// reserve team as a whole.
 void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {

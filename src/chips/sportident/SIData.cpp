@@ -62,9 +62,9 @@ TPostenPeriod DecodeStationProgram(const QByteArray& data) {
             .EndeZeit = MomentOnDate(wakeDate.addDays(daysAwake), sleep)};
 }
 
-TSIPunch BuildPunch(int codeNr, int cardBytes, TStempelRec time) {
+TSIPunch BuildPunch(int codeNr, int storedCardNr, TStempelRec time) {
     if (time.CodeZeit == Zeit::Keine) time.CodeZeit = Zeit::NotRecorded;
-    return {{codeNr, time.CodeTag, time.CodeZeit}, SICardNumber(cardBytes)};
+    return {{codeNr, time.CodeTag, time.CodeZeit}, SICardNumber(storedCardNr)};
 }
 
 // The record has card (3 bytes), date and half day (2), seconds (2) and 1/256 s (1).
@@ -84,11 +84,11 @@ TSIPunch DecodeShortRecord(const QByteArray& record, int codeNr) {
 
 } // namespace
 
-int SICardNumber(int bytes) {
+int SICardNumber(int storedNumber) {
     constexpr int FirstCard6 = 500000, PerSeries = 100000;
-    if (bytes >= FirstCard6) return bytes;
-    const int series = bytes >> 16;
-    return (bytes & 0xFFFF) + (series > 1 ? series * PerSeries : 0);
+    if (storedNumber >= FirstCard6) return storedNumber;
+    const int series = storedNumber >> 16;
+    return (storedNumber & 0xFFFF) + (series > 1 ? series * PerSeries : 0);
 }
 
 TStempelRec DecodeSITime(int dayByte, int seconds, int fraction) {

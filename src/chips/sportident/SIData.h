@@ -8,8 +8,8 @@
 // Bytes of a card block, and of a station's settings. No frame contains more data.
 constexpr int SIBlockSize = 128;
 
-// Returns the card number for the three bytes that stations and cards of type 5 store.
-int SICardNumber(int bytes);
+// Returns the card number for the three-byte number that stations and cards of type 5 store.
+int SICardNumber(int storedNumber);
 
 // Decodes the time of a punch: a day byte, the seconds since midnight or noon, and 1/256 s. A
 // station's error code becomes a special value, any other invalid time Zeit::Keine.

@@ -344,9 +344,10 @@ void TSITreiber::Receive(const QByteArray& bytes) {
 }
 
 // Reports a damaged frame once, even if it is decoded as several broken pieces.
-void TSITreiber::ProcessFrames(bool isStale) {
+void TSITreiber::ProcessFrames(bool isInputComplete) {
     bool wasBroken = false;
-    while (const std::optional<TSIFrame> frame = DecodeNextSIFrame(state_->Input, isStale)) {
+    while (const std::optional<TSIFrame> frame =
+               DecodeNextSIFrame(state_->Input, isInputComplete)) {
         if (frame->Command != SICmd::Broken) {
             ProcessFrame(*frame);
         } else if (!std::exchange(wasBroken, true)) {

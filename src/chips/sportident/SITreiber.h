@@ -83,7 +83,7 @@ private:
     int BackupEndAddress() const;
     void WaitForMillisecond(int from, int to);
 
-    void ProcessFrames(bool isStale);
+    void ProcessFrames(bool isInputComplete);
     void HandleBrokenFrame();
     void ProcessFrame(const TSIFrame& frame);
     void HandleCardInserted(const TSIFrame& frame);

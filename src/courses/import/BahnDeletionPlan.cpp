@@ -77,12 +77,12 @@ void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
     }
 }
 
-QStringList DeleteOrphanedReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
+QStringList DeleteOrphanedReservePosten(const TBahnTables& dbs, const QList<int>& deletedCodeNrs) {
     QStringList deleted;
     TKarteiTable& pairs = dbs.PosReservDB;
     for (pairs.First(); !pairs.Eof();) {
         const int codeNr = pairs.FieldByName(PosReserv::CodeNr).AsInteger();
-        if (!codeNrs.contains(codeNr) || dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
+        if (!deletedCodeNrs.contains(codeNr) || dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
             pairs.Next();
             continue;
         }

@@ -221,16 +221,16 @@ void TBahnImport::MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous) {
     }
 }
 
-void TBahnImport::MergeFormerVarianten(int bahnNr, int former) {
+void TBahnImport::MergeFormerVarianten(int bahnNr, int formerBahnNr) {
     TKarteiTable& bahn = DBs.BahnenDB;
     if (!bahn.Locate(Bahnen::BahnNr, bahnNr) || !bahn.FieldByName(Bahnen::SimpleModus).AsBoolean())
         return;
     TTableCursor teile(DBs.BahnTeilDB);
     TVarianten varianten(teile);
-    QList<int> numbers = varianten.FindStoredTbNrs(former, varianten.Of(bahnNr));
+    QList<int> numbers = varianten.FindStoredTbNrs(formerBahnNr, varianten.Of(bahnNr));
     if (numbers.size() < 2 || numbers.count(0) == numbers.size()) return;
 
-    auto anzVar = static_cast<int>(varianten.Of(former).size());
+    auto anzVar = static_cast<int>(varianten.Of(formerBahnNr).size());
     std::erase_if(importedTeile_, [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
     FilterBahnTeile(teile, bahnNr);
     teile.First();
@@ -241,9 +241,9 @@ void TBahnImport::MergeFormerVarianten(int bahnNr, int former) {
         teile.Next();
     }
     teile.SetFiltered(false);
-    for (const TVariante& variante : varianten.Of(former)) {
+    for (const TVariante& variante : varianten.Of(formerBahnNr)) {
         if (numbers.contains(variante.TbNr)) continue;
-        LocateBahnTeil(teile, former, variante.TbNr, VarName(1));
+        LocateBahnTeil(teile, formerBahnNr, variante.TbNr, VarName(1));
         teile.AppendCopy();
         teile.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
         PostWithNewIdNr(teile);

@@ -107,7 +107,7 @@ protected:
     TVarianten Varianten;
 
 private:
-    void MergeFormerVarianten(int bahnNr, int former);
+    void MergeFormerVarianten(int bahnNr, int formerBahnNr);
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;

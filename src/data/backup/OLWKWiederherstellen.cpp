@@ -222,6 +222,7 @@ void TOLWKWiederherstellenForm::ValidateData() {
     if (IsNew()) {
         CheckAndSetNewVerz();
     } else {
+        RestoreVerz = VerzToOverwrite();
         ConfirmOverwrite();
     }
     OpenRestoreDaten();
@@ -238,7 +239,6 @@ void TOLWKWiederherstellenForm::CheckAndSetNewVerz() {
 }
 
 void TOLWKWiederherstellenForm::ConfirmOverwrite() {
-    RestoreVerz = VerzToOverwrite();
     if (TidyAndTestForOtherKind(Kind(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
     const QString inhalt =
         OverwriteDetailsText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);

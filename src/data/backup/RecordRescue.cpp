@@ -23,8 +23,8 @@ bool IsEntered(const QVariant& value) {
     return !value.isNull() && (value.typeId() == QMetaType::QDateTime || value.toBool());
 }
 
-QString FormatValue(const QVariant& value, const QVariant& defaultValue) {
-    if (defaultValue == QVariant(Zeit::Keine)) {
+QString FormatValue(const QVariant& value, bool isZeit) {
+    if (isZeit) {
         return TWKZeit().Init(value.toInt(), SSMMSS).RptText();
     }
     if (value.typeId() == QMetaType::QDateTime) {
@@ -131,7 +131,8 @@ QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& de
         const TField& field = table.Fields(i);
         const QVariant value = PlausibleValue(field), byDefault = defaults.value(field.FieldName());
         if (!IsEntered(value) || value == byDefault) continue;
-        texts << field.FieldName() + ' ' + FormatValue(value, byDefault);
+        const bool isZeit = byDefault == QVariant(Zeit::Keine);
+        texts << field.FieldName() + ' ' + FormatValue(value, isZeit);
     }
     return texts.join(", ");
 }

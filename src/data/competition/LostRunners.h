@@ -25,7 +25,8 @@ struct TMissingRecords {
 // has locked the tables: it may just be storing a team.
 TMissingRecords FindMissingRecords(const QString& wkVerz);
 
-// Call this after opening a competition. Tells the user which tables don't fit together.
+// Call this after opening a competition. Tells the user which tables don't fit together. New
+// teams don't get the numbers of missing teams, since they would get these teams' runners too.
 void ReportMissingRecords(const QString& wkVerz);
 // Adds empty places to teams without runners. If a runner's team is missing, creates it without a
 // class.

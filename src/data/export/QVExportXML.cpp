@@ -46,7 +46,7 @@ void WriteCCard(TXMLWriter& xml, const QString& chipNr, const QString& chipSyste
 
 // Writes the current runner of TeilnStDB.
 void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const TWKZeit& anzeige,
-                 const TQVExportDBs& dbs, int order) {
+                 const TQVExportDBs& dbs, int legOrder) {
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, dbs);
     const bool isEntry = liste == xlEntry;
     const QVariant adressIdNr = dbs.TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value();
@@ -62,7 +62,7 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
         xml.EmptyElement("CompetitorStatus", {{"value", StatusText(r.NCKen, r.Zeit)}});
     }
     xml.Value("TeamSequence", r.OrgLNr);
-    xml.Value("TeamOrder", QString::number(order));
+    xml.Value("TeamOrder", QString::number(legOrder));
     if (!isEntry) {
         const TQVBahnExport bahn = FillBahnExport(r, dbs);
         if (bahn.BahnNr > 0) {

@@ -53,9 +53,9 @@ void WriteCourse(TExportContext& e, const TQVTeilnStExport& r) {
     e.XML.End();
 }
 
-void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
+void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int legOrder) {
     e.XML.Value("Leg", r.OrgLNr);
-    e.XML.Value("LegOrder", QString::number(order));
+    e.XML.Value("LegOrder", QString::number(legOrder));
 }
 
 // Returns the runner's own start in a restart, otherwise the team's start: handover times aren't
@@ -66,9 +66,10 @@ int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnS
     return isRestart ? r.XMLStart : t.XMLStart;
 }
 
-void WriteStart(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, int order) {
+void WriteStart(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r,
+                int legOrder) {
     e.XML.Begin("Start");
-    WriteLeg(e, r, order);
+    WriteLeg(e, r, legOrder);
     e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, StartInStartList(e, t, r), e.Format));
     WriteCourse(e, r);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
@@ -94,10 +95,10 @@ QString StatusWithoutResult(const TExportContext& e, int start,
     return isOut ? "Active" : "Inactive";
 }
 
-void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
+void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int legOrder,
                  const TXMLRunnerResult& lauf) {
     e.XML.Begin("Result");
-    WriteLeg(e, r, order);
+    WriteLeg(e, r, legOrder);
     e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, r.XMLStart, e.Format));
     e.XML.ValueIfAny("FinishTime", XMLDateTimeText(e.WK, r.xmlZiel, e.Format));
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
@@ -115,7 +116,7 @@ void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
 }
 
 // Writes the current runner of TeilnStDB.
-void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, int order,
+void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, int legOrder,
                  const TXMLRunnerResult& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, e.DBs);
@@ -123,12 +124,12 @@ void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, in
     e.XML.Begin(RunnerElement[liste]);
     e.XML.Lines(LoadExportXMLV3Person(r, adressIdNr, e.DBs.AdressDB));
     if (liste == xlEntry) {
-        WriteLeg(e, r, order);
+        WriteLeg(e, r, legOrder);
         e.XML.ValueIfAny("ControlCard", r.ChipNr);
     } else if (liste == xlStart) {
-        WriteStart(e, t, r, order);
+        WriteStart(e, t, r, legOrder);
     } else {
-        WriteResult(e, r, order, lauf);
+        WriteResult(e, r, legOrder, lauf);
     }
     e.XML.End();
 }

@@ -112,14 +112,14 @@ void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
 
 // --- Runners ---
 
-QHash<int, TRaceCard> ReadCardReadouts(TDataSet& chipDB, bool withDetails) {
+QHash<int, TRaceCard> ReadCardReadouts(TDataSet& chipDB, bool withZielStempel) {
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB); card.Next();) {
         if (card[Chip::TbNr].toInt() != 1) continue;
         if (!WasCardRead(card[Chip::ChipCnt].toInt(), card[Chip::ChipNr].toInt())) continue;
         TRaceCard& read =
             cards[card[Chip::IdNr].toInt()] = {true, card[Chip::ChipLesezeit].toDateTime()};
-        if (!withDetails) continue;
+        if (!withZielStempel) continue;
         read.ZielTag = VarToInt(card[Chip::ChipZielTag]);
         read.ZielZeit = ZeitOrKeine(card[Chip::ChipZiel]);
     }

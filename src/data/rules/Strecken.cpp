@@ -55,7 +55,7 @@ void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
 // --- Runners and class ---
 
 static void AdjustRunnerCountOfLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
-                                   bool allowXtra) {
+                                   bool needsXtra) {
     const bool isThere = LocateRunner(teilnStDB, team, lNr);
     if (isThere && !isLeg) teilnStDB.Delete();
     if (!isThere && isLeg) {
@@ -63,7 +63,7 @@ static void AdjustRunnerCountOfLeg(TKarteiTable& teilnStDB, int team, int lNr, b
         PostWithNewIdNr(teilnStDB);
     }
     int xtraLNr = XtraLNr(lNr, 1);
-    if (!allowXtra) {
+    if (!needsXtra) {
         for (; LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) teilnStDB.Delete();
         return;
     }
@@ -80,8 +80,8 @@ void AdjustRunnerCountToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& te
         const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const bool isLeg = lNr <= anzL;
-            const bool allowXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
-            AdjustRunnerCountOfLeg(teilnStDB, team, lNr, isLeg, allowXtra);
+            const bool needsXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
+            AdjustRunnerCountOfLeg(teilnStDB, team, lNr, isLeg, needsXtra);
         }
         teilnStDB.FlushBuffers();
     });

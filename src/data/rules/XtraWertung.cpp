@@ -60,11 +60,11 @@ bool LocateBetterXtra(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
     return better > 0 && LocateRunner(runners, teilnDB, better);
 }
 
-// Makes the current runner of `runners` count for the team. The runner who counted before gets
+// Makes the current runner of `promoted` count for the team. The runner who counted before gets
 // another record. If he is teilnStDB's current runner, teilnStDB moves to it.
-void PromoteXtraRunner(TTableCursor& runners, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
+void PromoteXtraRunner(TTableCursor& promoted, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                        TKarteiTable& chipDB, TDataSet& katDB) {
-    const int kept = InsertXtraLeg(teilnDB, runners, chipDB, katDB);
+    const int kept = InsertXtraLeg(teilnDB, promoted, chipDB, katDB);
     teilnStDB.Refresh();
     const bool isOfLeg = !teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     if (isOfLeg && kept >= 0) teilnStDB.Locate(TeilnSt::IdNr, kept);

@@ -102,13 +102,14 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
 
 // If the clock that took the start is fast, the run's first punches seem older than the start. So
 // the run begins after the longest rest near the start.
-int TCardRun::IndexAfterLongestPause(int place, int zeit) const {
+int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
         return isKnown ? punches_[to].Zeit - punches_[to - 1].Zeit : 0;
     };
     int begin = place;
-    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= zeit - MaxMinutesOff; --i) {
+    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= startZeit - MaxMinutesOff;
+         --i) {
         if (way(i) > 2 * std::max(way(begin), 0)) begin = i;
     }
     return begin;

@@ -42,7 +42,7 @@ private:
     int EstimateFirstIndexAfter(int zeit) const;
     bool IsRunBoundary(int place, int zeit) const;
     bool IsPunchedTooOften(int codeNr) const;
-    int IndexAfterLongestPause(int place, int zeit) const;
+    int IndexAfterLongestPause(int place, int startZeit) const;
     bool IsPunchOfSlowClock(int place, int zeit) const;
 
     std::vector<TRunPunch> punches_;
