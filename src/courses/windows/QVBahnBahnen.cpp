@@ -205,7 +205,9 @@ void TQVBahnBahnenForm::HandleViewChange() {
 void TQVBahnBahnenForm::EnableOwnControls() {
     miBahnDuplizieren->setVisible(IsBahnenView());
     miBahnDuplizieren->setEnabled(!Geaendert());
-    if (UpdateDetailsVisibility()) CopyIdNr.reset();
+    const bool wasHidden = BottomPanel->isHidden();
+    UpdateDetailsVisibility();
+    if (wasHidden && !BottomPanel->isHidden()) CopyIdNr.reset();
     btn_BahnTeilPaste->setEnabled(CopyIdNr && !IsEditingDetail());
 }
 

@@ -138,9 +138,8 @@ protected:
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
     // while a detail is being edited, or if no stored master has the focus.
     bool FilterAndRefreshDetails(const QString& field, const QString& masterKey);
-    // Shows the details only while a stored master has the focus. Returns whether they have
-    // appeared.
-    bool UpdateDetailsVisibility();
+    // Shows the details only while a stored master has the focus.
+    void UpdateDetailsVisibility();
     bool IsEditingDetail() const;
     void FocusDetails(); // does nothing if no details are visible
     void SetBottomHeight(int wantedHeight);

@@ -85,12 +85,11 @@ bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString&
     return true;
 }
 
-bool TBaseWorkForm::UpdateDetailsVisibility() {
+void TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
-    if (BottomPanel->isHidden() != hasDetails) return false;
+    if (BottomPanel->isHidden() != hasDetails) return;
     BottomPanel->setVisible(hasDetails);
     tvWorkGridDB->ScrollToRow(tvWorkGridDB->FocusedRow());
-    return hasDetails;
 }
 
 // --- Keys and focus ---

@@ -63,8 +63,8 @@ std::map<std::pair<int, int>, TFunkposten::TTyped> TFunkposten::EnteredValuesOf(
     return typed;
 }
 
-int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
-                           const QVariant& text) {
+void TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
+                            const QVariant& text) {
     spKatDB_.Append();
     InitSpKatRec(spKatDB_);
     spKatDB_.FieldByName(SpKat::KatNr).SetValue(katNr);
@@ -74,7 +74,6 @@ int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
     spKatDB_.FieldByName(SpKat::Show).SetValue(katNr > 0);
     if (!text.isNull()) spKatDB_.FieldByName(SpKat::Text).SetValue(text);
     PostWithNewIdNr(spKatDB_);
-    return spKatDB_.FieldByName(SpKat::IdNr).AsInteger();
 }
 
 void TFunkposten::DeleteRows(int codeNr) {
@@ -120,7 +119,8 @@ TFunkposten::TNewRow TFunkposten::CreateStation(int opTyp) {
         if (const int used = row[SpKat::CodeNr].toInt(); used <= last)
             next = std::max(next, used + 1);
     }
-    const int idNr = AppendRow(-1, -1, opTyp, std::min(next, last));
+    AppendRow(-1, -1, opTyp, std::min(next, last));
+    const int idNr = spKatDB_.FieldByName(SpKat::IdNr).AsInteger();
     transaction.Commit();
     return {idNr, next > last};
 }

@@ -58,7 +58,7 @@ private:
         QVariant PNr, Text;
     };
     std::map<std::pair<int, int>, TTyped> EnteredValuesOf(int codeNr); // by class and leg
-    int AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr, const QVariant& text = {});
+    void AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr, const QVariant& text = {});
     void DeleteRows(int codeNr);
 
     TKarteiTable spKatDB_, katDB_, bahnenDB_, bahnTeilDB_, posBesDB_;

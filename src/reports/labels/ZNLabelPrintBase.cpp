@@ -90,7 +90,7 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
     const bool fieldsFit = ConvertFields();
-    if (!ScalePicturesAndHideMisfits() || !fieldsFit) ConfirmMisfits();
+    if (ScalePicturesAndHideMisfits() || !fieldsFit) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
@@ -116,7 +116,7 @@ bool TZNLabelPrintBase::ConvertFields() {
 
 bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
     TZNLabelLayout& layout = PrintLabelLayout;
-    bool allFit = true;
+    bool anyHidden = false;
     for (TGrafikFeld& feld : layout.GrafikListe) {
         feld.XPos = Rounded(feld.XPos * layout.HorzFaktor);
         feld.YPos = Rounded(feld.YPos * layout.VertFaktor);
@@ -125,10 +125,10 @@ bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
 
         if (feld.XPos >= layout.LabelBreite || (!IsPDF && feld.YPos >= layout.LabelHoehe)) {
             feld.XPos = feld.YPos = NotDrawn;
-            allFit = false;
+            anyHidden = true;
         }
     }
-    return allFit;
+    return anyHidden;
 }
 
 void TZNLabelPrintBase::ConfirmMisfits() const {

@@ -61,8 +61,8 @@ private:
         QString Text = {};
     };
 
-    bool ConvertFields(); // false if some fields don't fit
-    bool ScalePicturesAndHideMisfits();
+    bool ConvertFields();               // false if some fields don't fit
+    bool ScalePicturesAndHideMisfits(); // returns whether any picture was hidden
     void ConfirmMisfits() const;
 
     void NextLabel();

@@ -72,7 +72,11 @@ TZNReportPrintBase::TZNReportPrintBase(TZNReportWriter& report, TReportHead head
 void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& setup) {
     surface_ = &surface;
     prSeitentrennen = setup.Seitentrennen;
-    const int druckBreite = SetPrintAreaAndGetWidth(setup.Margins);
+    const QRect area = ComputePrintArea(setup.Margins);
+    prLRand = surface.ToUnits(area.x() - surface.Printable.x());
+    prORand = surface.ToUnits(area.y() - surface.Printable.y());
+    LineWakt = surface.ToUnits(area.width());
+    DruckHoehe = surface.ToUnits(area.height());
 
     const TZNFontMetrics standard = surface.Measure(ReportWriter.DefaultFont);
     ColW = Rounded(setup.Gap * standard.CharWidth / surface.PixelFaktor);
@@ -85,21 +89,17 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     for (TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         liste.SetPrinterLineHeight(measure, DefLineH, DefLineDist);
     }
-    CheckWidthAndConfirm(druckBreite, standard.CharWidth);
+    CheckWidthAndConfirm(area.width(), standard.CharWidth);
 }
 
-// Calculates the report's area. The margins include what the printer can't reach.
-int TZNReportPrintBase::SetPrintAreaAndGetWidth(const QMargins& margins) {
+// The margins include what the printer can't reach.
+QRect TZNReportPrintBase::ComputePrintArea(const QMargins& margins) const {
     const QRect wanted = QRect(QPoint(), surface_->Paper).marginsRemoved(margins);
     const QRect area = wanted.intersected(surface_->Printable);
     if (!wanted.isValid() || area.isEmpty()) {
         throw EError(MLText("Die Raender lassen keinen Platz auf der Seite").toStdString());
     }
-    prLRand = surface_->ToUnits(area.x() - surface_->Printable.x());
-    prORand = surface_->ToUnits(area.y() - surface_->Printable.y());
-    LineWakt = surface_->ToUnits(area.width());
-    DruckHoehe = surface_->ToUnits(area.height());
-    return area.width();
+    return area;
 }
 
 void TZNReportPrintBase::CheckWidthAndConfirm(int druckBreite, int charWidth) {

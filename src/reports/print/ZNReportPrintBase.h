@@ -44,8 +44,8 @@ protected:
 private:
     class TCanvas;
 
-    int
-    SetPrintAreaAndGetWidth(const QMargins& margins); // returns its width in tenths of a millimetre
+    // Returns the report's area on the paper, in tenths of a millimetre. Throws if there is none.
+    QRect ComputePrintArea(const QMargins& margins) const;
     void CheckWidthAndConfirm(int druckBreite, int charWidth);
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }

@@ -140,11 +140,16 @@ bool TZNCustomEdit::AcceptInput() {
     if (text().isEmpty()) {
         if (IsTextChanged()) ClearValue();
     } else {
-        if (IsTooLong()) return RejectLength();
-        if (IsTextChanged()) {
-            if (!CheckText()) return RejectText();
+        if (!IsTooLong() && IsTextChanged()) {
+            if (!CheckText()) {
+                RejectText();
+                return false;
+            }
             ShowValue();
-            if (IsTooLong()) return RejectLength();
+        }
+        if (IsTooLong()) {
+            RejectLength();
+            return false;
         }
     }
     if (IsMarkedUnreadable()) HideFehler();
@@ -153,29 +158,30 @@ bool TZNCustomEdit::AcceptInput() {
 
 bool TZNCustomEdit::IsFormatFehler() {
     if (IsMarkedUnreadable()) return true;
-    return !text().isEmpty() && IsTextChanged() && !CheckText() && !RejectText();
+    if (text().isEmpty() || !IsTextChanged() || CheckText()) return false;
+    RejectText();
+    return true;
 }
 
 QString TZNCustomEdit::InvalidTextMessage() const {
     return MLText("Ungueltige Eingabe");
 }
 
-bool TZNCustomEdit::RejectText() {
-    return RejectInput(InvalidTextMessage());
+void TZNCustomEdit::RejectText() {
+    RejectInput(InvalidTextMessage());
 }
 
-bool TZNCustomEdit::RejectLength() {
-    return RejectInput(MLText("Maximale Laenge der Eingabe") + ": " + QString::number(MaxLength));
+void TZNCustomEdit::RejectLength() {
+    RejectInput(MLText("Maximale Laenge der Eingabe") + ": " + QString::number(MaxLength));
 }
 
-bool TZNCustomEdit::RejectInput(const QString& reason) {
+void TZNCustomEdit::RejectInput(const QString& reason) {
     const int caret = InsertPosition();
     setFocus();
     setCursorPosition(caret);
     SystemBeep();
     ShowFehler(reason);
     HintPanel().IsFormatFehler = true;
-    return false;
 }
 
 void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {

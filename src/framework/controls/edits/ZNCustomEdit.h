@@ -94,9 +94,9 @@ private:
     TZNEditButton* EnsureButton(TZNEditButton*& button, const char* name);
     bool RejectsLetters() { return !CheckKey('a'); }
     bool IsTooLong() const { return MaxLength > 0 && text().size() > MaxLength; }
-    bool RejectInput(const QString& reason); // always returns false
-    bool RejectLength();
-    bool RejectText();
+    void RejectInput(const QString& reason);
+    void RejectLength();
+    void RejectText();
 
     // Delays OnChange until the end of the scope. Qt uses the edit after it has reported a change,
     // but handlers may delete the edit.
