@@ -67,10 +67,10 @@ void TImportChoice::RestrictDeletionIn(TImportChoice& other) {
     RunNowAndOnDeletionChange([&other](bool deletes) { other.EnableDeletion(deletes); });
 }
 
-void TImportChoice::RestrictDeletionIn(TZNCheckbox& box) {
-    RunNowAndOnDeletionChange([&box](bool deletes) {
-        if (!deletes) box.setChecked(false);
-        box.setEnabled(deletes);
+void TImportChoice::RestrictDeletionIn(TZNCheckbox& deletingBox) {
+    RunNowAndOnDeletionChange([&deletingBox](bool deletes) {
+        if (!deletes) deletingBox.setChecked(false);
+        deletingBox.setEnabled(deletes);
     });
 }
 

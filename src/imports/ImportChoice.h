@@ -39,9 +39,10 @@ public:
     QVariant Value() const;
     bool Deletes() const { return CurrentChoice().Deletes; }
 
-    // Allows `other` or `box` to delete data only while this choice deletes too.
+    // Allows `other` to delete data, and `deletingBox` to be ticked, only while this choice deletes
+    // too.
     void RestrictDeletionIn(TImportChoice& other);
-    void RestrictDeletionIn(TZNCheckbox& box);
+    void RestrictDeletionIn(TZNCheckbox& deletingBox);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
 
 private:

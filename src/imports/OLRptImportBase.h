@@ -222,7 +222,7 @@ private:
     void AddErrorLine(const TErrorLine& error);
     void WriteErrorLines();
     void WriteSettingsBlock();
-    void WriteScanResult(bool stopped);
+    void WriteScanResult(bool isFaulty);
     void WriteResult(qint64 milliseconds);
     void WriteAbortedProtokoll(const QString& error, bool isEncodingError);
     void WriteCountColumns(const QString& label, const QStringList& columns);

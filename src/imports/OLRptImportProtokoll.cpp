@@ -164,9 +164,9 @@ void TOLRptImportBaseForm::WriteSettingsBlock() {
     }
 }
 
-void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
-    ReportWriter.WriteLog(stopped ? "*** " + MLText("Fehlerhafte oder falsche XML-Datei")
-                                  : "+++ " + MLText("Keine Fehler"));
+void TOLRptImportBaseForm::WriteScanResult(bool isFaulty) {
+    ReportWriter.WriteLog(isFaulty ? "*** " + MLText("Fehlerhafte oder falsche XML-Datei")
+                                   : "+++ " + MLText("Keine Fehler"));
     WriteLeer(1);
     const QStringList& tags = XMLImport->TagList;
     if (!tags.isEmpty()) ReportWriter.WriteLog("--- " + MLText("Diese XML-Tags wurden ignoriert:"));
@@ -174,7 +174,7 @@ void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
         ReportWriter.WriteLog(tags.mid(i, TagsPerLine).join(' '));
     }
     WriteLeer(1);
-    if (!stopped) return;
+    if (!isFaulty) return;
     const std::size_t before = ReportWriter.ZeilenListe.size();
     WriteLeer(1);
     WriteTitel("*** " + MLText("XML-Import wurde abgebrochen"));

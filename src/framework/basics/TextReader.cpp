@@ -4,8 +4,8 @@ TTextReader::TTextReader(const QString& fileName) : file_(fileName) {
     AdvanceTo(0);
 }
 
-void TTextReader::AdvanceTo(qsizetype position) {
-    position_ = position;
+void TTextReader::AdvanceTo(qsizetype positionInBlock) {
+    position_ = positionInBlock;
     while (AtEnd() && !file_.AtEnd()) {
         text_ = file_.Read();
         position_ = 0;

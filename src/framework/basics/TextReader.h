@@ -14,8 +14,8 @@ public:
     QStringList ReadLines(); // all remaining lines
 
 private:
-    // Loads the next block if `position` is behind the current one.
-    void AdvanceTo(qsizetype position);
+    // Loads the next block if `positionInBlock` is behind the current one.
+    void AdvanceTo(qsizetype positionInBlock);
 
     TTextBlocks file_;
     QString text_;

@@ -137,7 +137,7 @@ protected:
     virtual void DetailAfterPost();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
     // while a detail is being edited, or if no stored master has the focus.
-    bool FilterAndRefreshDetails(const QString& field, const QString& masterKey);
+    bool FilterAndRefreshDetails(const QString& field, const QString& masterKeyField);
     // Shows the details only while a stored master has the focus.
     void UpdateDetailsVisibility();
     bool IsEditingDetail() const;

@@ -28,7 +28,7 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
 
 // Filters the table by the runner's punches at this control, or at all stations of this type.
 // Punches from before the card was assigned to him have the StIdNr 0 and only the card's number.
-static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool sameChipOnly) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
         QString("(%1 and %2 or %3 and %4)")
@@ -36,17 +36,19 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
                  FilterText(SpPunch::StIdNr, 0), FilterText(SpPunch::ChipNr, punch.ChipNr)),
         isControl ? FilterText(SpPunch::CodeNr, punch.CodeNr)
                   : FilterText(SpPunch::opTyp, punch.opTyp)};
-    if (byChip) conditions += FilterText(SpPunch::ChipNr, punch.ChipNr);
+    if (sameChipOnly) conditions += FilterText(SpPunch::ChipNr, punch.ChipNr);
     spPunchDB.SetFilter(conditions.join(" and "));
     spPunchDB.SetFiltered(true);
     spPunchDB.First();
 }
 
 // Replaces the runner's former punches by a new row, since the server forwards only new rows.
+// Returns the former time, or Zeit::Keine if there was none. Returns std::nullopt if there was
+// nothing to delete.
 static std::optional<int> ReplaceOrDeletePunches(TKarteiTable& spPunchDB, TSpPunch punch,
-                                                 bool byChip) {
+                                                 bool sameChipOnly) {
     const TFilterGuard filter(spPunchDB);
-    FilterFormerPunches(spPunchDB, punch, byChip);
+    FilterFormerPunches(spPunchDB, punch, sameChipOnly);
     int altZeit = Zeit::Keine;
     if (!spPunchDB.IsEmpty()) {
         altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
@@ -71,7 +73,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                          .CodeNr = typed.CodeNr,
                          .ChipNr = VarToInt(teilnStDB.FieldByName(TeilnSt::ChipNr).Value()),
                          .WKZeit = typed.WKZeit};
-    const bool byChip = katDB.FieldByName(Kat::Xtra(punch.LNr)).AsBoolean() && punch.ChipNr > 0;
+    const bool sameChipOnly =
+        katDB.FieldByName(Kat::Xtra(punch.LNr)).AsBoolean() && punch.ChipNr > 0;
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
@@ -79,7 +82,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
-    std::optional<int> altZeit = ReplaceOrDeletePunches(punches, punch, byChip);
+    std::optional<int> altZeit = ReplaceOrDeletePunches(punches, punch, sameChipOnly);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
         StoreResultAndPromoteBest(

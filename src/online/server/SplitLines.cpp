@@ -23,11 +23,11 @@ void WriteIntoNameColumns(TReportFelder& zeile, const QString& text) {
 }
 
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
-                                   const QString& running) {
+                                   const QString& runningTime) {
     TReportFelder zeile(report, 1);
     WriteIntoNameColumns(zeile, MLText("*** alte Zwischenzeit:"));
     zeile.WriteFeld(stempel, Feld::Stempel);
-    zeile.WriteFeld(running, Feld::Zeit);
+    zeile.WriteFeld(runningTime, Feld::Zeit);
     zeile.WriteList(TReportZeile::KeinSatz);
     SystemBeep();
 }

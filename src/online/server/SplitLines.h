@@ -14,4 +14,4 @@ void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the p
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
 // Writes the replaced, older time below the line of the new punch.
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
-                                   const QString& running);
+                                   const QString& runningTime);

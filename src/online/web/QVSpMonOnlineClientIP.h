@@ -60,7 +60,7 @@ private:
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
     void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
-    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitSuffix);
+    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitIdSuffix);
     QString UnitSuffix() const;
     void EndCycle();
     void WriteWebCfg();

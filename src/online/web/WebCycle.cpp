@@ -120,8 +120,9 @@ void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
     WriteMsgLogLine(failure_);
 }
 
-void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock, const QString& unitSuffix) {
-    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitSuffix);
+void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock,
+                                                 const QString& unitIdSuffix) {
+    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitIdSuffix);
 }
 
 // --- Answers ---

@@ -78,8 +78,8 @@ void RunPdfOutput(TBaseReportForm& report) {
 // --- Labels ---
 
 // Throws if the user's choices couldn't be saved, since the output reads them from the file.
-void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
-    if (saved || !wasAsked) return;
+void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasDialogShown) {
+    if (saved || !wasDialogShown) return;
     throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
 }
 

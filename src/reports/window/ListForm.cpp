@@ -228,14 +228,14 @@ void TListForm::CloseAuswahl() {
 
 TZNCheckCombobox* TListForm::AddSchnellauswahl(const char* name, const QString& hint,
                                                const QStringList& entries,
-                                               std::function<int(TGridRecord row)> entryOf) {
+                                               std::function<int(TGridRecord row)> entryNrOf) {
     auto* box = Named(name, new TZNCheckCombobox);
     box->setToolTip(hint);
-    box->OnCloseUp = [this, box, entryOf = std::move(entryOf), count = entries.size()] {
+    box->OnCloseUp = [this, box, entryNrOf = std::move(entryNrOf), count = entries.size()] {
         if (Creating) return;
         const TWaitCursor wait;
         SelectRows([&](TGridRecord row) {
-            const int entry = entryOf(row);
+            const int entry = entryNrOf(row);
             return box->IsChecked(0) || (entry >= 1 && entry <= count && box->IsChecked(entry));
         });
         tvReportAuswahl->setFocus();

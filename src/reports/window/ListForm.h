@@ -88,10 +88,10 @@ protected:
     // Shows the LNr in `column` as "2", or as "*2" for an extra runner.
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the
-    // rows whose entry is ticked. entryOf returns the number of a row's entry, from 1.
+    // rows whose entry is ticked. entryNrOf returns the number of a row's entry, from 1.
     TZNCheckCombobox* AddSchnellauswahl(const char* name, const QString& hint,
                                         const QStringList& entries,
-                                        std::function<int(TGridRecord row)> entryOf);
+                                        std::function<int(TGridRecord row)> entryNrOf);
 
     // Sets the table whose records are shown as lines of layout 1 and as labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);

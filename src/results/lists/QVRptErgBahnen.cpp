@@ -18,8 +18,8 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
                    .Felder = {{Feld::BahnNr, QString::number(bahnNr)}},
                    .BahnNr = bahnNr};
     if (Liste.Content == eiStrecken) {
-        return WriteLegRankings(gruppe, [&](const TErgTeamRunner& start) {
-            return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
+        return WriteLegRankings(gruppe, [&](const TErgTeamRunner& teamRunner) {
+            return teamRunner.Staffel->BahnOf(*teamRunner.Laeufer) == bahnNr;
         });
     }
     std::map<std::vector<int>, QStringList> sequences; // classes, by the courses of their legs

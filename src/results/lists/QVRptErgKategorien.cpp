@@ -26,8 +26,9 @@ void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
         .Felder = {{Feld::KatNr, QString::number(katNr)}},
         .Text = kat.KatTx};
     if (Liste.Content == eiStrecken) {
-        WriteLegRankings(gruppe,
-                         [&](const TErgTeamRunner& start) { return start.Staffel->Kat == &kat; });
+        WriteLegRankings(gruppe, [&](const TErgTeamRunner& teamRunner) {
+            return teamRunner.Staffel->Kat == &kat;
+        });
     } else {
         WriteGroup(gruppe, Ergebnisse().Staffeln(
                                [&](const TErgStaffel& staffel) { return staffel.Kat == &kat; }));

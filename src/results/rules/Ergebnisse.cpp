@@ -115,14 +115,14 @@ TErgebnisse::Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) c
 
 std::vector<TErgTeamRunner>
 TErgebnisse::Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const {
-    std::vector<TErgTeamRunner> starts;
+    std::vector<TErgTeamRunner> teamRunners;
     for (const TErgStaffel& staffel : staffeln_) {
         for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-            if (isWanted({&staffel, &laeufer})) starts.push_back({&staffel, &laeufer});
+            if (isWanted({&staffel, &laeufer})) teamRunners.push_back({&staffel, &laeufer});
         }
     }
-    std::ranges::stable_sort(starts, {}, [](const TErgTeamRunner& start) {
-        return SortKey(start.Laeufer->Ergebnis, *start.Staffel);
+    std::ranges::stable_sort(teamRunners, {}, [](const TErgTeamRunner& teamRunner) {
+        return SortKey(teamRunner.Laeufer->Ergebnis, *teamRunner.Staffel);
     });
-    return starts;
+    return teamRunners;
 }

@@ -8,16 +8,16 @@ TZwischenzeiten::TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebn
     chip_.AddReservePosten(posReservDB);
 }
 
-bool TZwischenzeiten::LoadCardForSplitTimes(const TErgTeamRunner& start) {
-    const TErgLaeufer& laeufer = *start.Laeufer;
+bool TZwischenzeiten::LoadCardForSplitTimes(const TErgTeamRunner& teamRunner) {
+    const TErgLaeufer& laeufer = *teamRunner.Laeufer;
     chip_.IdNr = laeufer.IdNr;
     if (!chip_.ReadFromDB(chipDB_)) return false;
-    const int bahnNr = start.Staffel->BahnOf(laeufer);
+    const int bahnNr = teamRunner.Staffel->BahnOf(laeufer);
     const auto [soll, isNew] = sollposten_.try_emplace({bahnNr, laeufer.KombiText()});
     if (isNew) {
         soll->second = BerechneQVSollPosten(bahnNr, laeufer.Var, laeufer.TbNr, bahnTeilDB_);
     }
-    chip_.Check({soll->second, start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel});
+    chip_.Check({soll->second, teamRunner.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel});
     if (chip_.Sollposten.isEmpty()) {
         chip_.CheckDaze99(true);
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsFromEarlierRun));
@@ -35,8 +35,8 @@ static int ZeitBetween(int von, int bis) {
     return zeit < 0 ? Zeit::Keine : zeit;
 }
 
-std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
-    if (!LoadCardForSplitTimes(start)) return {};
+std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& teamRunner) {
+    if (!LoadCardForSplitTimes(teamRunner)) return {};
     std::vector<TZwischenzeit> zeiten;
     int previousTime = chip_.Start;
     const auto add = [&](int codeNr, int codeZeit) {
@@ -47,18 +47,18 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
         previousTime = codeZeit;
     };
     for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
-    add(ZielCodeNr, start.Laeufer->Ziel);
+    add(ZielCodeNr, teamRunner.Laeufer->Ziel);
     return zeiten;
 }
 
 void TZwischenzeiten::ReadAndRankGroup(int gruppe) {
-    const auto isOfGruppe = [&](const TErgTeamRunner& start) {
-        return ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
+    const auto isOfGruppe = [&](const TErgTeamRunner& teamRunner) {
+        return ergebnisse_.RankingGroupOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg()) == gruppe;
     };
     std::map<std::pair<int, int>, TErgRanking> ways; // key: the codes of both controls
-    for (const TErgTeamRunner& start : ergebnisse_.Laeufer(isOfGruppe)) {
-        std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
-        if (start.Laeufer->Ergebnis.Pl == 0) continue;
+    for (const TErgTeamRunner& teamRunner : ergebnisse_.Laeufer(isOfGruppe)) {
+        std::vector<TZwischenzeit>& zeiten = zeiten_[teamRunner.Laeufer->IdNr] = Read(teamRunner);
+        if (teamRunner.Laeufer->Ergebnis.Pl == 0) continue;
         int previousCode = 0; // the start
         for (TZwischenzeit& zeit : zeiten) {
             ways[{previousCode, zeit.CodeNr}].Add(zeit.Teilzeit);
@@ -68,17 +68,17 @@ void TZwischenzeiten::ReadAndRankGroup(int gruppe) {
     for (auto& [ends, liste] : ways) liste.ComputePlacesAndBestTime();
 }
 
-const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRunner& start) {
-    const int gruppe = ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg());
+const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRunner& teamRunner) {
+    const int gruppe = ergebnisse_.RankingGroupOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg());
     if (gruppen_.insert(gruppe).second) ReadAndRankGroup(gruppe);
-    return zeiten_[start.Laeufer->IdNr];
+    return zeiten_[teamRunner.Laeufer->IdNr];
 }
 
-QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
-    if (!LoadCardForSplitTimes(start)) return {};
+QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& teamRunner, TWKZeitFormat format) {
+    if (!LoadCardForSplitTimes(teamRunner)) return {};
     // If the runner may only have tested his card, omits the controls he hasn't punched, which
     // would reveal his forking.
-    if (start.Laeufer->Ergebnis.IsEmpty()) {
+    if (teamRunner.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
     // Exports punches without times if the start isn't known yet, because the previous runner's

@@ -25,13 +25,13 @@ public:
     // Returns a time for each control of the runner's course and for the finish. If he has no
     // course, each punch counts as a control. Returns nothing if his card wasn't read. The first
     // call for a class reads all of its cards.
-    const std::vector<TZwischenzeit>& SplitTimesOf(const TErgTeamRunner& start);
+    const std::vector<TZwischenzeit>& SplitTimesOf(const TErgTeamRunner& teamRunner);
 
-    QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
+    QString LoadExportXMLV3(const TErgTeamRunner& teamRunner, TWKZeitFormat format);
 
 private:
-    bool LoadCardForSplitTimes(const TErgTeamRunner& start);
-    std::vector<TZwischenzeit> Read(const TErgTeamRunner& start);
+    bool LoadCardForSplitTimes(const TErgTeamRunner& teamRunner);
+    std::vector<TZwischenzeit> Read(const TErgTeamRunner& teamRunner);
     void ReadAndRankGroup(int gruppe);
 
     const TErgebnisse& ergebnisse_;

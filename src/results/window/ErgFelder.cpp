@@ -49,11 +49,11 @@ void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer,
     fields.WriteFeld(laeufer.Ergebnis.ZeitText(formats.Anzeige.WKZeitFormat), Feld::Zeit, index);
 }
 
-void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
+void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& teamRunner,
                           const TListFormats& formats) {
     const TWKZeitFormat format = formats.Anzeige.WKZeitFormat;
-    const TErgLaeufer& laeufer = *start.Laeufer;
-    const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
+    const TErgLaeufer& laeufer = *teamRunner.Laeufer;
+    const TErgStrecke& strecke = teamRunner.Staffel->StreckeOf(laeufer);
     fields.WriteFeld(laeufer.Ergebnis.PlatzText(), Feld::Platz);
     fields.WriteFeld(laeufer.Ergebnis.DiffText(format), Feld::Rueckstand);
     fields.WriteFeld(formats.ZeitText(strecke.Start), Feld::Startzeit);

@@ -16,7 +16,7 @@ void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer,
                         const TListFormats& formats, int index = 0);
 // Writes the runner's place, difference, start and finish, and the team's total time and place
 // after his leg.
-void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
+void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& teamRunner,
                           const TListFormats& formats);
 
 QString InParentheses(const QString& text); // an empty text stays empty

@@ -29,9 +29,9 @@ QString TErgListForm::GetCSVHeader() {
     return header;
 }
 
-QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
-    const TErgStaffel& staffel = *start.Staffel;
-    const TErgLaeufer& laeufer = *start.Laeufer;
+QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& teamRunner) {
+    const TErgStaffel& staffel = *teamRunner.Staffel;
+    const TErgLaeufer& laeufer = *teamRunner.Laeufer;
     const TErgWert& gesamt = staffel.StreckeOf(laeufer).Gesamt;
     const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), ExportDBs(), true);
     if (person.isEmpty()) return "???";
@@ -43,7 +43,7 @@ QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
                    IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
                    QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
     if (Liste.Content != eiZwischenzeiten) return line;
-    const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().SplitTimesOf(start);
+    const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().SplitTimesOf(teamRunner);
     for (std::size_t i = 0; i + 1 < zeiten.size(); ++i) { // without the finish
         const bool isMissing = zeiten[i].CodeZeit == Zeit::Keine;
         line += CSVValues({QString::number(zeiten[i].CodeNr),
@@ -54,8 +54,8 @@ QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
 
 QString TErgListForm::GetCSVRecord(int idNr) {
     if (Liste.Content == eiStrecken) {
-        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
-        return start.Laeufer ? GetCSVLaeufer(start) : "???";
+        const TErgTeamRunner teamRunner = Ergebnisse().FindLaeufer(idNr);
+        return teamRunner.Laeufer ? GetCSVLaeufer(teamRunner) : "???";
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return "???";
@@ -79,23 +79,23 @@ QString TErgListForm::GetCSVRecord(int idNr) {
 // --- IOF XML ---
 
 // Extra runners get split times, but no places.
-TXMLRunnerResult TErgListForm::XMLRunnerResult(const TErgTeamRunner& start) {
-    const TErgLaeufer& laeufer = *start.Laeufer;
+TXMLRunnerResult TErgListForm::XMLRunnerResult(const TErgTeamRunner& teamRunner) {
+    const TErgLaeufer& laeufer = *teamRunner.Laeufer;
     TXMLRunnerResult lauf;
-    lauf.SplitTimes = Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat()));
+    lauf.SplitTimes = Zwischenzeiten().LoadExportXMLV3(teamRunner, XMLZeitFormat(ZeitFormat()));
     if (laeufer.Xtra) return lauf;
     lauf.Platz = laeufer.Ergebnis.Pl;
-    const TErgWert& gesamt = start.Staffel->StreckeOf(laeufer).Gesamt;
+    const TErgWert& gesamt = teamRunner.Staffel->StreckeOf(laeufer).Gesamt;
     if (!gesamt.IsEmpty()) lauf.Gesamt = gesamt;
     return lauf;
 }
 
 QString TErgListForm::WriteXMLRecord(int idNr) {
     if (Liste.Content == eiStrecken) {
-        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
-        if (!start.Laeufer) return {};
+        const TErgTeamRunner teamRunner = Ergebnisse().FindLaeufer(idNr);
+        if (!teamRunner.Laeufer) return {};
         return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(),
-                                      XMLRunnerResult(start));
+                                      XMLRunnerResult(teamRunner));
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return {};

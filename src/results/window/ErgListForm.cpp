@@ -191,34 +191,38 @@ void TErgListForm::WriteGroup(const TGruppe& gruppe, TErgebnisse::TStaffeln staf
 void TErgListForm::WriteLegRankings(TGruppe gruppe,
                                     const std::function<bool(const TErgTeamRunner&)>& isWanted) {
     std::map<int, std::vector<TErgTeamRunner>> legs;
-    for (const TErgTeamRunner& start : Ergebnisse().Laeufer(isWanted)) {
-        legs[start.Laeufer->Leg()].push_back(start);
+    for (const TErgTeamRunner& teamRunner : Ergebnisse().Laeufer(isWanted)) {
+        legs[teamRunner.Laeufer->Leg()].push_back(teamRunner);
     }
     gruppe.Felder.emplace_back(Feld::LNr, QString());
     const TListFormats formats = Formats();
-    for (auto& [leg, starts] : legs) {
-        const auto anz = std::ranges::count_if(
-            starts, [](const TErgTeamRunner& start) { return !start.Laeufer->Xtra; });
-        const auto anzGewertet = std::ranges::count_if(
-            starts, [](const TErgTeamRunner& start) { return start.Laeufer->Ergebnis.Pl > 0; });
-        std::erase_if(
-            starts, [](const TErgTeamRunner& start) { return start.Laeufer->Ergebnis.IsEmpty(); });
-        if (starts.empty()) continue;
+    for (auto& [leg, teamRunners] : legs) {
+        const auto anz = std::ranges::count_if(teamRunners, [](const TErgTeamRunner& teamRunner) {
+            return !teamRunner.Laeufer->Xtra;
+        });
+        const auto anzGewertet =
+            std::ranges::count_if(teamRunners, [](const TErgTeamRunner& teamRunner) {
+                return teamRunner.Laeufer->Ergebnis.Pl > 0;
+            });
+        std::erase_if(teamRunners, [](const TErgTeamRunner& teamRunner) {
+            return teamRunner.Laeufer->Ergebnis.IsEmpty();
+        });
+        if (teamRunners.empty()) continue;
         gruppe.Felder.back().second = MLText("QV_Strecke") + "  " + QString::number(leg);
         WriteGroupHeader(gruppe, int(anzGewertet), int(anz), 2);
-        for (const TErgTeamRunner& start : starts) {
+        for (const TErgTeamRunner& teamRunner : teamRunners) {
             TReportFelder zeile(ReportWriter, lyRecord);
-            WriteStaffelFelder(zeile, *start.Staffel);
-            WriteLaeuferFelder(zeile, *start.Laeufer, formats);
-            WriteLaeuferErgebnis(zeile, start, formats);
-            zeile.WriteList(start.Laeufer->IdNr);
+            WriteStaffelFelder(zeile, *teamRunner.Staffel);
+            WriteLaeuferFelder(zeile, *teamRunner.Laeufer, formats);
+            WriteLaeuferErgebnis(zeile, teamRunner, formats);
+            zeile.WriteList(teamRunner.Laeufer->IdNr);
         }
     }
 }
 
 // --- Teams ---
 
-void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
+void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNrWithSplits) {
     if (Liste.Content == eiPresse) return WritePresse(staffel);
     const bool hasSplits = Liste.Content == eiZwischenzeiten;
     // If a team is longer than a page, keeps its header together with two runners.
@@ -230,26 +234,27 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     if (!PrintsLaeufer()) return;
 
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-        const TErgTeamRunner start{&staffel, &laeufer};
-        if (hasSplits && (bahnNr == 0 || staffel.BahnOf(laeufer) == bahnNr)) {
-            WriteLaeuferWithSplits(start, Zwischenzeiten().SplitTimesOf(start));
+        const TErgTeamRunner teamRunner{&staffel, &laeufer};
+        if (hasSplits && (bahnNrWithSplits == 0 || staffel.BahnOf(laeufer) == bahnNrWithSplits)) {
+            WriteLaeuferWithSplits(teamRunner, Zwischenzeiten().SplitTimesOf(teamRunner));
         } else {
-            WriteLaeufer(start);
+            WriteLaeufer(teamRunner);
         }
     }
     ReportWriter.WriteLeer();
 }
 
-void TErgListForm::WriteLaeufer(const TErgTeamRunner& start) {
+void TErgListForm::WriteLaeufer(const TErgTeamRunner& teamRunner) {
     const TListFormats formats = Formats();
     TReportFelder zeile(ReportWriter, lyLaeufer);
-    WriteLaeuferFelder(zeile, *start.Laeufer, formats);
+    WriteLaeuferFelder(zeile, *teamRunner.Laeufer, formats);
     if (fld_ErgKatOffzExt->isChecked()) {
-        WriteLaeuferErgebnis(zeile, start, formats);
+        WriteLaeuferErgebnis(zeile, teamRunner, formats);
         // Prints the runner's place in parentheses, to distinguish it from the team's.
-        zeile.WriteFeld(InParentheses(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
+        zeile.WriteFeld(InParentheses(IntFeldToRptStr(teamRunner.Laeufer->Ergebnis.Pl)),
+                        Feld::Platz);
     }
-    zeile.WriteList(start.Laeufer->IdNr);
+    zeile.WriteList(teamRunner.Laeufer->IdNr);
 }
 
 static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
@@ -259,13 +264,13 @@ static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
 }
 
 // Writes the runner, and below him his controls in as many columns as the layout has.
-void TErgListForm::WriteLaeuferWithSplits(const TErgTeamRunner& start,
+void TErgListForm::WriteLaeuferWithSplits(const TErgTeamRunner& teamRunner,
                                           const std::vector<TZwischenzeit>& zeiten) {
     const int perLine = ReportWriter.GetAnzReihenFelder(lyZwischenzeiten, Feld::Stempel);
     const int count = perLine > 0 ? int(zeiten.size()) : 0;
     const TWKZeitFormat format = ZeitFormat();
     if (count > 0) ReportWriter.WriteCondFF(1 + LinesOfSplits * ((count - 1) / perLine + 1));
-    WriteLaeufer(start);
+    WriteLaeufer(teamRunner);
     for (int first = 0; first < count; first += perLine) {
         TReportFelder posten(ReportWriter, lyPosten);
         TReportFelder laufzeiten(ReportWriter, lyZwischenzeiten);
@@ -340,11 +345,11 @@ void TErgListForm::WriteLabelFields(int idNr) {
     const TListFormats formats = Formats();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     if (Liste.Content == eiStrecken) {
-        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
-        if (!start.Laeufer) return;
-        WriteStaffelFelder(label, *start.Staffel);
-        WriteLaeuferFelder(label, *start.Laeufer, formats);
-        WriteLaeuferErgebnis(label, start, formats);
+        const TErgTeamRunner teamRunner = Ergebnisse().FindLaeufer(idNr);
+        if (!teamRunner.Laeufer) return;
+        WriteStaffelFelder(label, *teamRunner.Staffel);
+        WriteLaeuferFelder(label, *teamRunner.Laeufer, formats);
+        WriteLaeuferErgebnis(label, teamRunner, formats);
     } else if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) {
         WriteStaffelFelder(label, *staffel);
         WriteStaffelErgebnis(label, *staffel, formats);

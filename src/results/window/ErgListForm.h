@@ -49,7 +49,9 @@ protected:
     // Writes a ranking for each leg, with all runners who have a result.
     void WriteLegRankings(TGruppe gruppe,
                           const std::function<bool(const TErgTeamRunner&)>& isWanted);
-    void WriteStaffel(const TErgStaffel& staffel, int bahnNr = 0); // without a group header
+    // Writes no group header. Only runners on the course `bahnNrWithSplits` get split times, or all
+    // runners if it is 0.
+    void WriteStaffel(const TErgStaffel& staffel, int bahnNrWithSplits = 0);
 
     // Returns the teams by class, and within a class by place.
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
@@ -69,12 +71,12 @@ private:
     bool IsListed(const TErgStaffel& staffel) const;
     bool PrintsLaeufer() const;
     void WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines);
-    void WriteLaeufer(const TErgTeamRunner& start);
-    void WriteLaeuferWithSplits(const TErgTeamRunner& start,
+    void WriteLaeufer(const TErgTeamRunner& teamRunner);
+    void WriteLaeuferWithSplits(const TErgTeamRunner& teamRunner,
                                 const std::vector<TZwischenzeit>& zeiten);
     void WritePresse(const TErgStaffel& staffel);
-    QString GetCSVLaeufer(const TErgTeamRunner& start);
-    TXMLRunnerResult XMLRunnerResult(const TErgTeamRunner& start);
+    QString GetCSVLaeufer(const TErgTeamRunner& teamRunner);
+    TXMLRunnerResult XMLRunnerResult(const TErgTeamRunner& teamRunner);
 
     TKarteiTable& ChipDB = AddTable(Chip::Table);
     TKarteiTable& PosReservDB = AddTable(PosReserv::Table);

@@ -186,9 +186,10 @@ void TDownloadArchivForm::InitData() {
 }
 
 // Returns the buttons for imports into the archive. The second button deletes the old records.
-static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
-    return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
-            TImportChoice::DeletingButton(neu, iaNeu)};
+static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdateName,
+                                                         const char* neuName) {
+    return {{addUpdateName, "Hinzufuegen und aendern", iaAddUpdate},
+            TImportChoice::DeletingButton(neuName, iaNeu)};
 }
 
 TDownloadArchivClubsForm::TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info,
