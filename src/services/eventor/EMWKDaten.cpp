@@ -34,7 +34,7 @@ TLinkField EventorInstallField(TEventorInstall& install) {
 
 } // namespace
 
-TEMWKDaten& EMWKDaten() {
+TEMWKDaten& EMWKDatenOrAbort() {
     return dynamic_cast<TEMWKDaten&>(AktLinkOrAbort(ptEventor));
 }
 

@@ -46,7 +46,7 @@ private:
                        const QString& title) const;
 };
 
-TEMWKDaten& EMWKDaten(); // see AktLinkOrAbort
+TEMWKDaten& EMWKDatenOrAbort(); // see AktLinkOrAbort
 
 // Writes the event's id into a list in IOF XML 3.0 or 2.0.3 that this program has written. Throws
 // EFileError.

@@ -13,7 +13,7 @@
 static constexpr int InstallWidth = 160;
 
 TOLEventorCfgForm::TOLEventorCfgForm(QWidget* owner)
-    : TEventSearchForm(owner, "OLEventorCfgForm", EMWKDaten(), EventorCfgHelp) {
+    : TEventSearchForm(owner, "OLEventorCfgForm", EMWKDatenOrAbort(), EventorCfgHelp) {
     setWindowTitle("Eventor - Einstellungen");
     AddInstallationGroup();
     AddLoginGroup();

@@ -35,7 +35,7 @@ private:
     void btn_EvClubClick();
     void btn_EventorClick();
 
-    TEMWKDaten& link_ = EMWKDaten();
+    TEMWKDaten& link_ = EMWKDatenOrAbort();
     TServiceClub club_; // club and event as the dialog shows them
     TEventorEvent event_;
 };

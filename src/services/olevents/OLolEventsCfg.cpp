@@ -6,16 +6,16 @@
 #include "services/olevents/olEventsXMLEventlist.h"
 
 TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
-    : TKeyCfgForm(owner,
-                  {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
-                  olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
+    : TKeyCfgForm(
+          owner, {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
+          olEvWKDatenOrAbort(), olEvWKDatenOrAbort().Event, olEvWKDatenOrAbort().olEvWKToken) {}
 
 // The request reads the token from the link, so sets it there, even if the user cancels later.
 TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
-    olEvWKDaten().olEvWKToken = token;
+    olEvWKDatenOrAbort().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events =
-        ReadReplyLinesOrAbort(this, reader, olEvWKDaten().olEvGetEventList());
+        ReadReplyLinesOrAbort(this, reader, olEvWKDatenOrAbort().olEvGetEventList());
     if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");
 
     const TImportLine& line = events.front();

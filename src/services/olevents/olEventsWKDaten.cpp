@@ -14,7 +14,7 @@ static constexpr TServiceInfo olEvents{.Portal = ptolEvents,
                                        .rqKind = rqOlEvents,
                                        .IsEncrypted = true};
 
-TolEvWKDaten& olEvWKDaten() {
+TolEvWKDaten& olEvWKDatenOrAbort() {
     return dynamic_cast<TolEvWKDaten&>(AktLinkOrAbort(ptolEvents));
 }
 

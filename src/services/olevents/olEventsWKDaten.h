@@ -32,4 +32,4 @@ private:
     QString RacePath(const QString& list, const char* format = "iof") const;
 };
 
-TolEvWKDaten& olEvWKDaten(); // see AktLinkOrAbort
+TolEvWKDaten& olEvWKDatenOrAbort(); // see AktLinkOrAbort

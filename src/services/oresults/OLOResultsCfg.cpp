@@ -3,9 +3,9 @@
 #include "services/oresults/OResultsWKDaten.h"
 
 TOLOresultsCfgForm::TOLOresultsCfgForm(QWidget* owner)
-    : TKeyCfgForm(owner,
-                  {"OLOresultsCfgForm", 83510, "API-Key", "fld_OResWKApiKey", "btn_ApiKeySuchen"},
-                  OResWKDaten(), OResWKDaten().Event, OResWKDaten().OResWKApiKey) {}
+    : TKeyCfgForm(
+          owner, {"OLOresultsCfgForm", 83510, "API-Key", "fld_OResWKApiKey", "btn_ApiKeySuchen"},
+          OResWKDatenOrAbort(), OResWKDatenOrAbort().Event, OResWKDatenOrAbort().OResWKApiKey) {}
 
 void TOLOresultsCfgForm::InitData() {
     TKeyCfgForm::InitData();
@@ -13,7 +13,7 @@ void TOLOresultsCfgForm::InitData() {
 }
 
 TApiKeyEvent TOLOresultsCfgForm::RequestEventOrAbort(const QString& apiKey) {
-    const TApiKeyEvent event = OResWKDaten().OResGetEvent(apiKey);
+    const TApiKeyEvent event = OResWKDatenOrAbort().OResGetEvent(apiKey);
     shownKey_ = apiKey;
     return event;
 }

@@ -20,7 +20,7 @@ static constexpr TServiceInfo OResults{.Portal = ptOResults,
                                        .rqKind = rqOResults,
                                        .IsEncrypted = true};
 
-TOResWKDaten& OResWKDaten() {
+TOResWKDaten& OResWKDatenOrAbort() {
     return dynamic_cast<TOResWKDaten&>(AktLinkOrAbort(ptOResults));
 }
 

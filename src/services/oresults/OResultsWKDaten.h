@@ -26,4 +26,4 @@ public:
     std::optional<QString> RefusalText(const TServiceReply& reply) const override;
 };
 
-TOResWKDaten& OResWKDaten(); // see AktLinkOrAbort
+TOResWKDaten& OResWKDatenOrAbort(); // see AktLinkOrAbort

@@ -62,9 +62,9 @@ TPunchSender::~TPunchSender() {
 }
 
 void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
-    waiting_.push_back(
-        {++lastNr_, punch,
-         PunchJson(OResWKDaten().OResWKApiKey, punch, format, QDateTime::currentDateTime())});
+    waiting_.push_back({++lastNr_, punch,
+                        PunchJson(OResWKDatenOrAbort().OResWKApiKey, punch, format,
+                                  QDateTime::currentDateTime())});
     StartRequests();
 }
 
@@ -78,7 +78,7 @@ void TPunchSender::StartRequests() {
 }
 
 void TPunchSender::StartRequest(TWaiting next) {
-    const TOResWKDaten& link = OResWKDaten();
+    const TOResWKDaten& link = OResWKDatenOrAbort();
     std::optional<THttpCall> call = CreatePostCall(link, "/punches/external");
     if (!call) return OnDone(next.Punch, FailureLine(link, {.Code = hrFailed}));
     call->rqKind = rqOResultsJson;
@@ -100,7 +100,7 @@ void TPunchSender::StartRequest(TWaiting next) {
 }
 
 void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& text) {
-    const QString error = FailureLine(OResWKDaten(), {code, text, {}, true});
+    const QString error = FailureLine(OResWKDatenOrAbort(), {code, text, {}, true});
     if (!IsTemporaryFailure(code)) {
         isHeldUp_ = false;
         StartRequests();

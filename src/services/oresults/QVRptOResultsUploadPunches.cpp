@@ -40,7 +40,7 @@ TQVRptOResultsUploadPunchesForm::TQVRptOResultsUploadPunchesForm(QWidget* owner)
                 .Size = {1180, 700}}) {
     HideLabels(*this);
     fld_ZeitAbs->hide();
-    ShowEventPanel(*this, OResWKDaten());
+    ShowEventPanel(*this, OResWKDatenOrAbort());
     gb_Listener = Named("gb_Listener", new TListenerGroup(Receiver));
     gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);

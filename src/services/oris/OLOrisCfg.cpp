@@ -11,7 +11,7 @@
 static constexpr int ShortWidth = 80;
 
 TOLOrisCfgForm::TOLOrisCfgForm(QWidget* owner)
-    : TEventSearchForm(owner, "OLOrisCfgForm", OMWKDaten(), OrisCfgHelp) {
+    : TEventSearchForm(owner, "OLOrisCfgForm", OMWKDatenOrAbort(), OrisCfgHelp) {
     setWindowTitle("ORIS - Einstellungen");
     AddClubGroup();
     QHBoxLayout* const row = AddSearchGroup("Wettkampf in ORIS suchen und zuordnen", "btn_Oris",

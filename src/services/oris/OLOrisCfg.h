@@ -28,7 +28,7 @@ private:
     void btn_OrisClubClick();
     void btn_OrisClick();
 
-    TOMWKDaten& link_ = OMWKDaten();
+    TOMWKDaten& link_ = OMWKDatenOrAbort();
     TServiceClub club_; // club and event as the dialog shows them
     TOrisEvent event_;
 };

@@ -6,7 +6,7 @@
 
 static constexpr TServiceInfo Oris{ptOris, "ORIS", "OrisCfg", "Oris", rqOris, "V110AB"};
 
-TOMWKDaten& OMWKDaten() {
+TOMWKDaten& OMWKDatenOrAbort() {
     return dynamic_cast<TOMWKDaten&>(AktLinkOrAbort(ptOris));
 }
 

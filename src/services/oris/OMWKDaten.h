@@ -40,7 +40,7 @@ private:
     TRaceIds OrisRaceIdNr = NoRaceIds;
 };
 
-TOMWKDaten& OMWKDaten(); // see AktLinkOrAbort
+TOMWKDaten& OMWKDatenOrAbort(); // see AktLinkOrAbort
 
 QString DateToOrisStr(QDate date);        // "2024-03-05"
 QDate OrisStrToDate(const QString& text); // also "2024-3-5"; invalid if the text is no date

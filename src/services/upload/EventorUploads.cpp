@@ -48,7 +48,7 @@ QString TQVRptEventorUploadStlForm::WriteXMLRecord(int idNr) {
 }
 
 void TQVRptEventorUploadStlForm::PostFile(const QString& fileName) {
-    EMWKDaten().EvPostStartlist(fileName);
+    EMWKDatenOrAbort().EvPostStartlist(fileName);
 }
 
 // --- The results ---
@@ -59,5 +59,5 @@ TQVRptEventorUploadErgForm::TQVRptEventorUploadErgForm(QWidget* owner)
 }
 
 void TQVRptEventorUploadErgForm::PostFile(const QString& fileName) {
-    EMWKDaten().EvPostResults(fileName);
+    EMWKDatenOrAbort().EvPostResults(fileName);
 }

@@ -131,7 +131,7 @@ TEST_F(Link, AFailedConversionWritesNothing) {
     EXPECT_THROW(TEMWKDaten{WK.Verz()}, EAbort);
     EXPECT_THAT(Records("EventorCfg"), ElementsAre("4711|V110AA|Pokal|12"));
     AnswerNextBox("OK");
-    EXPECT_THROW(EMWKDaten(), EAbort);
+    EXPECT_THROW(EMWKDatenOrAbort(), EAbort);
 }
 
 TEST_F(Link, ChangesOfAnotherPCAreKept) {
