@@ -154,7 +154,8 @@ TRaceScope TQVSpDisplayForm::ScopeToRead(int katNr) const {
 }
 
 void TQVSpDisplayForm::Rebuild() {
-    const int katNr = RefreshKatChoice();
+    RefreshKatChoice();
+    const int katNr = ChosenKatNr();
     const std::vector<TRaceControl> controls = Tables.ReadControlsWithoutZiel(katNr, ChosenLNr());
     Race = Tables.Read(ScopeToRead(katNr));
     standings_ = {Race,          katNr,    ChosenLNr(),

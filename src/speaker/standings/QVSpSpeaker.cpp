@@ -182,7 +182,8 @@ int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
 }
 
 void TQVSpSpeakerForm::Rebuild() {
-    const int katNr = RefreshKatChoice();
+    RefreshKatChoice();
+    const int katNr = ChosenKatNr();
     std::vector<TRaceControl> controls = Tables.ReadControlsWithoutZiel(katNr, ChosenLNr());
     Race = Tables.Read(ScopeToRead(katNr));
     controls_ = std::move(controls);

@@ -70,14 +70,18 @@ int TLegForm::FillKatList(const TRaceKats& kats) {
     return std::max(index, 0);
 }
 
-int TLegForm::RefreshKatChoice() {
+void TLegForm::RefreshKatChoice() {
     UpdateNotstartChoice(*fld_NotstartAmEnde);
     const TRaceKats kats = Tables.ReadKats();
     const int index = FillKatList(kats);
-    if (kats.empty()) return -1;
+    if (kats.empty()) return;
     const QScopedValueRollback byProgram(Creating, true);
     fld_AuswLNr->SetRange(1, kats[index].AnzL);
-    return kats[index].KatNr;
+}
+
+int TLegForm::ChosenKatNr() const {
+    const QVariant katNr = fld_AuswKat->currentData();
+    return katNr.isValid() ? katNr.toInt() : -1;
 }
 
 void TLegForm::HandleChangedRaceKats() {

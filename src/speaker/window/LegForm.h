@@ -19,9 +19,10 @@ protected:
     TLegForm(QWidget* owner, const char* name, const QString& topic);
 
     // Call it in Rebuild(). Updates the list of classes, the highest leg and the check box for mass
-    // restarts. Returns the chosen class, or -1 if there are no classes.
-    int RefreshKatChoice();
+    // restarts.
+    void RefreshKatChoice();
     void HandleChangedRaceKats() override;
+    int ChosenKatNr() const; // -1 if there are no classes
     int ChosenLNr() const { return fld_AuswLNr->IntValue(); }
     QString ChoiceText() const; // "H21 Strecke 2"
 

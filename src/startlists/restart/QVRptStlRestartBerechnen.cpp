@@ -109,17 +109,17 @@ static std::map<int, QString> MapToEmptyTexts(const std::vector<int>& teams) {
     return texts;
 }
 
-std::map<int, QString> TQVRptStlRestartBerechnenForm::TeamsWithStrafOrGutZeit(int katNr) {
+std::vector<int> TQVRptStlRestartBerechnenForm::TeamsWithStrafOrGutZeit(int katNr) {
     TTableCursor teams(TeilnDB);
     teams.SetIndexName(Teiln::ByKatNr);
     teams.SetRange({katNr}, {katNr});
     const auto has = [&](const char* zeit) {
         return IsInRange(teams.FieldByName(zeit).AsInteger(), 1, Zeit::Keine - 1);
     };
-    std::map<int, QString> found;
+    std::vector<int> found;
     for (teams.First(); !teams.Eof(); teams.Next()) {
         if (has(Teiln::StrafZeit) || has(Teiln::GutZeit)) {
-            found[teams.FieldByName(Teiln::IdNr).AsInteger()];
+            found.push_back(teams.FieldByName(Teiln::IdNr).AsInteger());
         }
     }
     return found;
@@ -153,7 +153,7 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     WriteTeamsAsError(OhneNotstartText, MapToEmptyTexts(result.WithoutStart));
     WriteTeamsAsError(
         "Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
-        TeamsWithStrafOrGutZeit(katNr));
+        MapToEmptyTexts(TeamsWithStrafOrGutZeit(katNr)));
     WriteTeamsAsError("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
                       MapToEmptyTexts(result.Released));
     WriteTeamsAsError("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));

@@ -28,9 +28,9 @@ private:
     // for the team's IdNr.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
-    // Returns the teams with a penalty or credit. The calculated starts ignore both, so the order
-    // at the finish isn't the final result.
-    std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
+    // Returns the IdNrs of the teams with a penalty or credit. The calculated starts ignore both,
+    // so the order at the finish isn't the final result.
+    std::vector<int> TeamsWithStrafOrGutZeit(int katNr);
     void WriteTeamsAsError(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
