@@ -18,7 +18,8 @@ std::optional<QStringList> ReadRefusal(const TServiceReply& reply) {
     }
 }
 
-QString RefusalMessage(const QString& service, const QStringList& reasons, const QString& gap) {
+QString RefusalMessage(const QString& service, const QStringList& reasons,
+                       const QString& gapAfterHeading) {
     if (reasons.isEmpty()) {
         return "*** " + MLText("Keine Fehlerdetails von %1 gefunden.").arg(service);
     }
@@ -26,5 +27,5 @@ QString RefusalMessage(const QString& service, const QStringList& reasons, const
     if (reasons.size() > MostLines || text.size() > MostLetters) {
         text = text.left(MostLetters) + "\n...";
     }
-    return MLText("Fehlermeldungen von %1:").arg(service) + gap + text;
+    return MLText("Fehlermeldungen von %1:").arg(service) + gapAfterHeading + text;
 }

@@ -97,11 +97,11 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
 // At a control, the total time counts from the start of the class. A runner with a result code gets
 // no place, even if the team continues with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
-                                            int lNr, int ziel) const {
-    TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
+                                            int lNr, int zeit) const {
+    TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, zeit), team.ExpectedLeg(lNr).Gesamt.NCKen},
                         team.UsedNotstart(lNr),
-                        ziel};
-    if (IsFinish()) stand = team.StandingWithZiel(lNr, ziel);
+                        zeit};
+    if (IsFinish()) stand = team.StandingWithZiel(lNr, zeit);
     if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
     return stand;
 }

@@ -87,7 +87,7 @@ private:
     int KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const;
     int FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const;
     TRaceStanding StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
-                                  int ziel) const;
+                                  int zeit) const;
     std::optional<TPrewarnRow> BuildRow(const TRaceTeam& team, const TRaceRunner* runner,
                                         const TRacePunch& punch) const;
     bool IsRowUnchanged(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,

@@ -11,8 +11,8 @@ const QColor SortedGround{0xDD, 0xFF, 0xDD};
 const QColor Gained{0x00, 0x80, 0x00};
 constexpr double SelWidthInRows = 1.8;
 
-QString ControlColumn(int control) {
-    return "ZwZeit" + QString::number(control + 1);
+QString ControlColumn(int controlIndex) {
+    return "ZwZeit" + QString::number(controlIndex + 1);
 }
 
 // Sorts running teams between the finished teams and the result codes, the leading one first.

@@ -384,10 +384,10 @@ QStringList TTimeBoardForm::ChangedNotstartTexts(const TRaceKat& kat,
     return texts;
 }
 
-void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int to) {
+void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit) {
     FollowingChoice = TFollowingStarts::Stay;
-    if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
-    const QStringList starts = FollowingStartTexts(key, from, to);
+    if (formerZeit >= Zeit::Keine || newZeit >= Zeit::Keine || formerZeit == newZeit) return;
+    const QStringList starts = FollowingStartTexts(key, formerZeit, newZeit);
     if (starts.isEmpty()) return;
     const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
                                     "werden?")
@@ -400,8 +400,8 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int
     if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
 }
 
-int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int formerZeit) {
-    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), formerZeit) : edit.Wert();
+int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int zeitForDay) {
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), zeitForDay) : edit.Wert();
 }
 
 int TTimeBoardForm::CountTeamsAffectedByInput() {
@@ -417,9 +417,10 @@ void TTimeBoardForm::PostRecord() {
     CheckControls();
     DiscardAndAbortIfSettingsChanged();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    const int from = panelCell_.Zeit, to = time ? TypedZeit(*time, from) : from;
-    ConfirmResultChange(CountTeamsAffectedByInput(), SaveWarning(from, to));
-    AskAboutFollowingStartsOrAbort(key, from, to);
+    const int formerZeit = panelCell_.Zeit;
+    const int newZeit = time ? TypedZeit(*time, formerZeit) : formerZeit;
+    ConfirmResultChange(CountTeamsAffectedByInput(), SaveWarning(formerZeit, newZeit));
+    AskAboutFollowingStartsOrAbort(key, formerZeit, newZeit);
     RunOrAbort([&] {
         LocateKatOrReject(key);
         if (!TryMergeStoredChanges()) RejectOutdatedChange(key);

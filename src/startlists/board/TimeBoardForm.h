@@ -79,16 +79,20 @@ protected:
     // cell.Zeit is Zeit::Keine for a cell from the list.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
     virtual void CheckAfterDrop() {} // called when the panel shows the cell
-    // Returns a translated warning if moving a start from `from` to `to` changes other starts too.
-    virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
+    // Returns a translated warning if moving a start from `formerZeit` to `newZeit` changes other
+    // starts too.
+    virtual QString MoveWarning(TBoardKey key, int formerZeit, int newZeit) { return {}; }
     // Returns a warning to confirm before the panel is saved, or an empty text.
-    virtual QString SaveWarning(int from, int to) {
-        return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
+    virtual QString SaveWarning(int formerZeit, int newZeit) {
+        return IsInMoveMode() ? MoveWarning(panelCell_.Key, formerZeit, newZeit) : QString();
     }
     // Returns the mass restarts that change: "H21/3 (12:30:00)".
     QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
-    // Returns the later starts that can move together with the start at `from`: "H21 (12:30:00)".
-    virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
+    // Returns the later starts that can move together with the start at `formerZeit`:
+    // "H21 (12:30:00)".
+    virtual QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) {
+        return {};
+    }
     virtual void LockForDrag() {} // throws to refuse dragging
     // Called when a drag ends, before errors are shown. May be called several times.
     virtual void UnlockAfterDrag() {}
@@ -117,8 +121,9 @@ protected:
 
     // The user's answer whether later starts move too.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
-    // Returns the time in the edit. A time of day gets the day of the time that it replaces.
-    static int TypedZeit(const TZNWKZeitEdit& edit, int formerZeit);
+    // Returns the time in the edit. A time of day gets the day of `zeitForDay`, the time that it
+    // replaces.
+    static int TypedZeit(const TZNWKZeitEdit& edit, int zeitForDay);
 
     int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel
@@ -163,7 +168,7 @@ private:
     // Counts the teams with a finish on the key's leg or later, also in classes that move mode
     // moves along.
     int CountAffectedTeams(TBoardKey key) const;
-    void AskAboutFollowingStartsOrAbort(TBoardKey key, int from, int to);
+    void AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit);
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();

@@ -221,13 +221,14 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
 
 // Warns of other mass restarts that move too, to stay in order. They keep their new times even if
 // the user moves this one back.
-QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
+QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        if (to >= Zeit::Keine || (!IsInMoveMode() && kat.KatNr != key.KatNr)) continue;
+        if (newZeit >= Zeit::Keine || (!IsInMoveMode() && kat.KatNr != key.KatNr)) continue;
         TRaceKat alone = kat, moved = kat;
-        for (const int lNr : kat.LegsWithZeit(kat.Notstart, from)) alone.Notstart[lNr] = to;
-        ShiftNotstartKeepingOrder(moved, from, to);
+        for (const int lNr : kat.LegsWithZeit(kat.Notstart, formerZeit))
+            alone.Notstart[lNr] = newZeit;
+        ShiftNotstartKeepingOrder(moved, formerZeit, newZeit);
         texts += ChangedNotstartTexts(alone, moved);
     }
     if (texts.isEmpty()) return {};

@@ -39,7 +39,7 @@ protected:
     void WriteKatPanel() override;
     void StoreTimeRemoval(TBoardKey key) override;
     QString RemovalWarning(TBoardKey key) override;
-    QString MoveWarning(TBoardKey key, int from, int to) override;
+    QString MoveWarning(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void CheckAfterDrop() override;
     void EnableOnlyTimeEdit() override;

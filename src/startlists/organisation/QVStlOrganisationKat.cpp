@@ -142,22 +142,25 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_Vakant);
 }
 
-QString TQVStlOrganisationKatForm::SaveWarning(int from, int to) {
+QString TQVStlOrganisationKatForm::SaveWarning(int formerZeit, int newZeit) {
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
-    return from == to || IsOnRaceDay(to, isLong) ? QString() : MLText(StartAfterRaceDayText);
+    return formerZeit == newZeit || IsOnRaceDay(newZeit, isLong) ? QString()
+                                                                 : MLText(StartAfterRaceDayText);
 }
 
 // Returns the mass restarts and restarts of each class whose start changes.
-QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int from, int to) {
+QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int formerZeit,
+                                                           int newZeit) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        const bool isMoved = kat.KatNr == key.KatNr || (IsInMoveMode() && kat.StartZ1 == from);
+        const bool isMoved =
+            kat.KatNr == key.KatNr || (IsInMoveMode() && kat.StartZ1 == formerZeit);
         const std::set<int> zeiten = isMoved ? NotstartAndRestartTimes(kat) : std::set<int>();
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
             // Marks times that would be before the class's new start if they don't move too.
-            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start");
+            if (zeit < newZeit) texts.last() += ' ' + MLText("vor dem Start");
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
     }

@@ -31,8 +31,8 @@ protected:
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    QString SaveWarning(int from, int to) override;
-    QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
+    QString SaveWarning(int formerZeit, int newZeit) override;
+    QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreTimeRemoval(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void LockForDrag() override;

@@ -178,14 +178,14 @@ void TQVStlRestartForm::PruefeNeustart() {
 }
 
 // Returns the mass restarts that can move together with the restart.
-QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int from, int to) {
+QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         TRaceKat moved = kat;
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             const bool isMoved =
-                IsInMoveMode() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
-            if (isMoved) MoveNeustart(moved, lNr, to, TFollowingStarts::Move);
+                IsInMoveMode() ? kat.RestartZ[lNr] == formerZeit : key == TBoardKey{kat.KatNr, lNr};
+            if (isMoved) MoveNeustart(moved, lNr, newZeit, TFollowingStarts::Move);
         }
         texts += ChangedNotstartTexts(kat, moved);
     }

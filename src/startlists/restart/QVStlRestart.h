@@ -30,7 +30,7 @@ protected:
     int StoredZeitOfCurrentKat(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
-    QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
+    QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void StoreTimeRemoval(TBoardKey key) override;

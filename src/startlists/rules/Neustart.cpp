@@ -140,12 +140,12 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
     TRestartTeams teams = ReadRestartTeams(katDB, lNr);
     const int restartZ = kat.RestartZ[lNr], notstart = kat.Notstart[lNr];
     std::erase_if(teams, [&](const auto& team) { return team.HasRunBefore(restartZ); });
-    const bool isUnderWay = IsRestartUnderWay(teams, restartZ);
-    const int leader = isUnderWay ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
+    const bool hasBegun = IsRestartUnderWay(teams, restartZ);
+    const int leader = hasBegun ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
     TNeustartResult result{TNeustartResult::Done};
-    if (isUnderWay) result.Kept = FindOutdatedStarts(teams, kat, lNr);
+    if (hasBegun) result.Kept = FindOutdatedStarts(teams, kat, lNr);
     for (const TRestartTeam& team : teams) {
-        const bool getsNewStart = !isUnderWay || !team.HasStart();
+        const bool getsNewStart = !hasBegun || !team.HasStart();
         const int start = getsNewStart
                               ? ComputeRestartStart(team, restartZ, kat.RestartL[lNr], leader)
                               : team.Start;

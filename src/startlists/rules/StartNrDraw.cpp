@@ -230,9 +230,9 @@ TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, 
     return verluste;
 }
 
-TVerluste TStartNrDraw::CountVakantVerluste(const std::set<int>& places) {
-    if (places.empty()) return {};
-    TVerluste verluste = StaffelVerluste(wk_, [&](int team) { return places.contains(team); });
+TVerluste TStartNrDraw::CountVakantVerluste(const std::set<int>& idNrs) {
+    if (idNrs.empty()) return {};
+    TVerluste verluste = StaffelVerluste(wk_, [&](int idNr) { return idNrs.contains(idNr); });
     verluste[TVerluste::Staffeln] = 0; // an empty vacant place isn't a loss
     return verluste;
 }
@@ -404,10 +404,10 @@ void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
 
 // --- By club ---
 
-void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
+void TStartNrDraw::NumberByClub(int firstNr, bool adjustsVakant) {
     RunAndReassignKombis([&] {
         StoreNumberingMode(false, firstNr);
-        if (withVakant) AdjustAllVakantToPlan();
+        if (adjustsVakant) AdjustAllVakantToPlan();
         const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {

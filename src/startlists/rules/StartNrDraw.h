@@ -56,9 +56,9 @@ public:
 
     // DrawAllKats() and NumberByClub() also store the way of numbering in the settings.
     void DrawAllKats(int firstNr); // class by class, including the reserve
-    // Numbers the teams club by club, and the vacant places last. With withVakant, first creates or
-    // deletes vacant places as planned.
-    void NumberByClub(int firstNr, bool withVakant);
+    // Numbers the teams club by club, and the vacant places last. With adjustsVakant, first creates
+    // or deletes vacant places as planned.
+    void NumberByClub(int firstNr, bool adjustsVakant);
     // Resolves duplicate bib numbers. If two classes overlap, the later one moves behind all
     // classes before it. If two teams of a class have the same number, one of them gets a free
     // number. Then draws numbers for classes without any.
@@ -106,7 +106,7 @@ private:
     std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);
-    TVerluste CountVakantVerluste(const std::set<int>& places);
+    TVerluste CountVakantVerluste(const std::set<int>& idNrs);
     void ReportVakantChange(TAdjusted adjusted); // reported after the transaction
 
     const TUrWKDaten& wk_;

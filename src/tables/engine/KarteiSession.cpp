@@ -136,8 +136,8 @@ void TKarteiSession::SetName(const QString& value) {
     name_ = value;
 }
 
-QString TKarteiSession::AutomaticName(const QString& name, int number) {
-    return name + '_' + QString::number(number + 1);
+QString TKarteiSession::AutomaticName(const QString& name, int index) {
+    return name + '_' + QString::number(index + 1);
 }
 
 // --- Passwords ---

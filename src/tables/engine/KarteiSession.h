@@ -218,7 +218,7 @@ private:
     }
     void ApplySettings(); // passes them to the engine if the session is open
     void Rename(const QString& sessionName);
-    static QString AutomaticName(const QString& name, int number);
+    static QString AutomaticName(const QString& name, int index);
     TKarteiDatabase& AddTemporary(const QString& name);
     void FreeTemporary(TKarteiDatabase& database);
 
