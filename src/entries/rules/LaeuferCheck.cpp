@@ -31,7 +31,7 @@ int LegOf(const TDataSet& runner) {
 // share a card. But if their legs are successive and the card was just read, its holder has
 // probably inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
-                                                 int letzteChipNr, bool movesWithRunner) {
+                                                 int lastReadChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -46,7 +46,7 @@ std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, 
         const bool isSamePerson =
             !holder.HasNoName() && holder.Key == TRunnerIdentity(teilnStDB).Key;
         const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
-        const bool isShared = isSamePerson || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
+        const bool isShared = isSamePerson || apart > 1 || (apart == 1 && chipNr != lastReadChipNr);
         if (!(isSamePerson && movesWithRunner) && (!isMate || !isShared))
             return RunnerAndTeamText(runners);
     }

@@ -207,13 +207,13 @@ static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& te
 }
 
 static void StoreSexes(TTableCursor& runners, const QVariant& team,
-                       const std::map<int, QVariant>& sexes) {
+                       const std::map<int, QVariant>& sexesByLeg) {
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        const auto sex = sexes.find(SplitLNr(LNrOf(runners)).Leg);
-        if (sex == sexes.end()) continue;
+        const auto sex = sexesByLeg.find(SplitLNr(LNrOf(runners)).Leg);
+        if (sex == sexesByLeg.end()) continue;
         runners.StoreValues(runners.FieldList(TeilnSt::Maennlich), {sex->second});
     }
 }

@@ -103,9 +103,9 @@ QString RunnerText(TCardTables& db, const TListFormats& formats) {
 }
 
 // Makes the card's runner the current record again.
-static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
+static QString RunnerTextOf(int otherIdNr, const TStoredCard& card, TCardTables& db,
                             const TListFormats& formats) {
-    if (idNr < 0 || !db.Locate(idNr)) return {};
+    if (otherIdNr < 0 || !db.Locate(otherIdNr)) return {};
     const QString text = RunnerText(db, formats);
     db.LocateOrThrow(card.IdNr);
     return text;

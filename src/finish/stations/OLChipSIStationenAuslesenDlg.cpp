@@ -236,14 +236,14 @@ void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
 }
 
 void TOLChipSIStationenAuslesenForm::ReadMemoryAndClosePort(
-    const std::function<bool(int& address, int end)>& readBlock) {
+    const std::function<bool(int& address, int end)>& readBlockAndTestIsLast) {
     const int pointer = IstPostenDaten.BackupPointer;
     const int begin = IstPostenDaten.IsBackupOverflow ? pointer : SIBackupStart;
     const int end = IstPostenDaten.IsBackupOverflow ? pointer + SIBackupEnd : pointer;
     pb_Status->setRange(0, std::max(1, 2 * (end - begin))); // the other half is for storing
     bool isLast = false;
     for (int address = begin; !isLast && address < end;) {
-        isLast = readBlock(address, end);
+        isLast = readBlockAndTestIsLast(address, end);
         pb_Status->setValue(address - begin);
         ProcessMessages();
         if (hasFailed_) Abort();

@@ -59,8 +59,10 @@ private:
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
-    // Calls readBlock, which reads a block and advances the address, until it returns true.
-    void ReadMemoryAndClosePort(const std::function<bool(int& address, int end)>& readBlock);
+    // Calls readBlockAndTestIsLast, which reads a block and advances the address, until it returns
+    // true.
+    void ReadMemoryAndClosePort(
+        const std::function<bool(int& address, int end)>& readBlockAndTestIsLast);
     void ReadAndStoreCards();
     void ReadAndStorePunches();
 

@@ -87,7 +87,7 @@ std::span<Item> SplitOffBatch(std::span<Item>& rest) {
 
 } // namespace
 
-TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten) {
+TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& timeConverter) {
     const auto number = [&](const char* field) { return siPunchDB.FieldByName(field).AsInteger(); };
     const int tag = VarToInt(siPunchDB.FieldByName(SIPunch::ChipStempelTag).Value());
     const int zeit = number(SIPunch::ChipStempel);
@@ -96,18 +96,18 @@ TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeite
             .CodeNr = number(SIPunch::ChipStempelP),
             .ModeId = number(SIPunch::ModeId),
             .ChipNr = number(SIPunch::ChipNr),
-            .WKZeit = zeiten.GetWKZeitsc6(tag, zeit),
+            .WKZeit = timeConverter.GetWKZeitsc6(tag, zeit),
             .CodeTag = tag,
             .CodeZeit = zeit};
 }
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk) {
-    const TChipSatz zeiten(wk);
+    const TChipSatz timeConverter(wk);
     TTableCursor table(wk.CreateWKTable(SIPunch::Table));
     table.SetLocalReadSize(ReadAhead);
     TStationPunches punches;
     for (table.First(); !table.Eof(); table.Next()) {
-        punches.push_back(ReadStationPunch(table, zeiten));
+        punches.push_back(ReadStationPunch(table, timeConverter));
     }
     return punches;
 }
@@ -139,13 +139,13 @@ TStoredPunches StoreStationAndPunches(const TKarteiTable& siPunchDB,
 }
 
 void UpdateWKZeiten(const TQVWKDaten& wk) {
-    const TChipSatz zeiten(wk);
+    const TChipSatz timeConverter(wk);
     TTableCursor table(wk.CreateWKTable(SIPunch::Table));
     table.SetLocalReadSize(ReadAhead);
     TField& wkZeit = table.FieldByName(SIPunch::WKZeit);
     TStationPunches changed;
     for (table.First(); !table.Eof(); table.Next()) {
-        const TStationPunch punch = ReadStationPunch(table, zeiten);
+        const TStationPunch punch = ReadStationPunch(table, timeConverter);
         if (punch.WKZeit != wkZeit.AsInteger()) changed.push_back(punch);
     }
     table.SetLocalReadSize(1);

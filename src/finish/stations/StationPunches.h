@@ -28,9 +28,9 @@ struct TStationPunch {
 };
 using TStationPunches = std::vector<TStationPunch>;
 
-// Reads the current record. `zeiten` only converts the punch's time, so any TChipSatz of the
+// Reads the current record. `timeConverter` only converts the punch's time, so any TChipSatz of the
 // competition will do.
-TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten);
+TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& timeConverter);
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order in which they were stored
 

@@ -34,8 +34,8 @@ QString LegTextWithXtraStar(int lNr, bool hasXtras = false) {
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);
 }
 
-int PunchTime(const TLogRow& row, const TChipSatz& zeiten) {
-    return zeiten.GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel);
+int PunchTime(const TLogRow& row, const TChipSatz& timeConverter) {
+    return timeConverter.GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel);
 }
 
 } // namespace
@@ -136,12 +136,12 @@ bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunnerOfCurrentTeam(const TLogRow
 
 void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
     if (!LogDB.Active()) return;
-    const TChipSatz stempelZeiten(*AktWK());
+    const TChipSatz timeConverter(*AktWK());
     const auto team = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
     const auto runner = [this](const char* field) { return TeilnStDB.FieldByName(field).Value(); };
     for (LogDB.First(); !LogDB.Eof(); LogDB.Next()) {
         const TLogRow row = TLogRow::ReadFrom(LogDB);
-        TAuswahlValues values{{FinishLog::ChipStempel, PunchTime(row, stempelZeiten)},
+        TAuswahlValues values{{FinishLog::ChipStempel, PunchTime(row, timeConverter)},
                               {TeilnSt::Start, Zeit::Keine},
                               {TeilnSt::Ziel, Zeit::Keine}};
         const bool hasTeam = LocateTeam(row);
@@ -172,7 +172,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
 // finish.
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
     const std::vector<int> idNrs = SelectedIdNrs();
-    const TChipSatz zeiten(*AktWK());
+    const TChipSatz timeConverter(*AktWK());
     TFinishLogImport import(*AktWK());
     for (std::span<const int> rest = idNrs; !rest.empty();) {
         const auto batch = rest.first(std::min(rest.size(), BatchSize));
@@ -182,14 +182,14 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
         TeilnStDB.Refresh();
         for (const auto& each : imported) {
             ++Anz[each.State];
-            WriteLogZeitZeile(each, zeiten);
+            WriteLogZeitZeile(each, timeConverter);
         }
         StepProgress(static_cast<int>(batch.size()));
     }
 }
 
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
-    const TFinishLogImport::TImported& imported, const TChipSatz& zeiten) {
+    const TFinishLogImport::TImported& imported, const TChipSatz& timeConverter) {
     const TLogRow& row = imported.Row;
     TListFormats formats = Formats();
     TReportFelder zeile(ReportWriter, 1);
@@ -209,7 +209,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(IntFeldToRptStr(row.CodeNr), Feld::Posten);
     zeile.WriteFeld(formats.ZeitText(row.Zeit), Feld::Zeit);
     formats.Anzeige.ShowSIErrText = true;
-    zeile.WriteFeld(formats.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
+    zeile.WriteFeld(formats.ZeitText(PunchTime(row, timeConverter)), Feld::Stempel);
     zeile.WriteFeld(MLText(state.Status), Feld::NCKommentar);
     zeile.WriteList(TReportZeile::KeinSatz);
 }

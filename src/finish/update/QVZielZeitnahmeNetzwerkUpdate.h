@@ -24,7 +24,8 @@ protected:
 private:
     bool LocateTeam(const TLogRow& row);
     bool LocateRunnerOfCurrentTeam(const TLogRow& row); // in the current team
-    void WriteLogZeitZeile(const TFinishLogImport::TImported& imported, const TChipSatz& zeiten);
+    void WriteLogZeitZeile(const TFinishLogImport::TImported& imported,
+                           const TChipSatz& timeConverter);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);
