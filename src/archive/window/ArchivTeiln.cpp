@@ -169,7 +169,7 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
 void TOLArchivBearbeitenForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckPerson(check, WorkDB);
-    spClub->Check();
+    spClub->CheckAndLinkNewClub();
     if (!spClub->IsNewRecord()) CheckClubExists(check, WorkDB, ClubDB);
 }
 

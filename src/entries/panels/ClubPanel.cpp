@@ -148,7 +148,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
     club_.Edit(Club::ClubNr)->setText(proposedNr_);
 }
 
-void TClubPanel::Check() {
+void TClubPanel::CheckAndLinkNewClub() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (WasClubChosenMeanwhile(Details().ClubNr)) return Show(Record());
     // If the user has kept the proposed number, proposes one again: another PC may have used it.

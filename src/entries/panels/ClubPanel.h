@@ -12,9 +12,9 @@ public:
     // The panel changes the current records of both tables, and refreshes them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Also writes a new club's number into the grid's record, unless the user has chosen another
-    // club there.
-    void Check() override;
+    // Marks invalid input and throws EAbort. Writes a new club's number into the grid's record,
+    // unless the user has chosen another club there. Stores nothing.
+    void CheckAndLinkNewClub();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in the transaction of clubDB and adressDB. storeAndCommit must write the
     // record and commit. If it throws, record and panel are as before.

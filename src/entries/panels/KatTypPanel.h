@@ -10,7 +10,7 @@ public:
     // katTypDB is the window's own dataset. The panel reads class types with it and refreshes it.
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
-    void Check() override;
+    void Check(); // marks invalid input and throws EAbort; stores nothing
     // Saves the class type. If that fails, shows a message and aborts. Also writes the number of a
     // new type into the class, unless another type was chosen for the class meanwhile.
     void Save();

@@ -118,7 +118,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     RejectZusatzChipTeamChange(check, WorkDB);
     if (withStartNr) ConfirmMissingStartNr(check, WorkDB);
-    spClubDetails->Check();
+    spClubDetails->CheckAndLinkNewClub();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
         SetFeeAndPaidForTakenPlace();

@@ -17,18 +17,17 @@ std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value
     return entries;
 }
 
-// Finds the log entry of the run on `card`, and makes it the current record. Returns its
-// RecordIdNr, or 0 if there is none. Skips other runs, even if the card wasn't cleared between
-// them.
-static int LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
+// Makes the log entry of the run on `card` the current record. Returns false if there is none.
+// Skips other runs, even if the card wasn't cleared between them.
+static bool LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
         if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
             IsRepeat(entry, card)) {
-            return recordIdNr;
+            return true;
         }
     }
-    return 0;
+    return false;
 }
 
 // --- The runners ---
@@ -67,15 +66,14 @@ void TMemoryCards::WriteMissingTo(TKarteiTable& log, const std::vector<TChipSatz
     TTableTransaction transaction(log);
     std::map<int, TLogEntryRunner> entries;
     for (const TChipSatz& card : cards) {
-        int number = LocateLogEntryOfRun(wk_, log, card);
-        if (number == 0) {
+        if (!LocateLogEntryOfRun(wk_, log, card)) {
             TChipSatz entry = card;
             entry.IdNr = LogIdNr::Nobody;
             entry.WriteToDB(log, true);
-            number = log.FieldByName(Chip::RecordIdNr).AsInteger();
         }
         if (log.FieldByName(Chip::IdNr).AsInteger() == LogIdNr::Nobody) {
-            entries[card.IdNr] = {number, card.ChipNr, LogIdNr::Nobody};
+            const int recordIdNr = log.FieldByName(Chip::RecordIdNr).AsInteger();
+            entries[card.IdNr] = {recordIdNr, card.ChipNr, LogIdNr::Nobody};
         }
     }
     transaction.Commit();

@@ -2,8 +2,8 @@
 // record refers, such as the club of a team.
 //
 // For the user, both are one record. Typing in the panel puts the grid's record into edit state,
-// and the window's ValidateRecord() calls the panel's Check() and Save(). The window calls Show()
-// when another record gets the focus, and after Cancel and Refresh.
+// and the window's ValidateRecord() also checks and saves the panel. The window calls Show() when
+// another record gets the focus, and after Cancel and Refresh.
 #pragma once
 
 #include "framework/work/PanelFelder.h"
@@ -13,8 +13,7 @@ public:
     // Shows the data to which the table's current record refers, such as an address, and discards
     // typed text. If the user chooses other data in the grid, the panel follows by itself.
     void Show(TDataSet& record);
-    virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
-    void Close();           // discards typed text without a question
+    void Close(); // discards typed text without a question
 
     void ShrinkIfTooWide(); // reduces a width of more than three quarters of the window
     // Also opens all groups of the panel.

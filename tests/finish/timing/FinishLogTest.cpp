@@ -1457,8 +1457,8 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     GetDefaultSession().DropConnections();
     ASSERT_TRUE(QDir().rename(Wk.Verz(), Wk.Verz() + " gone"));
     Log.Reload();
-    EXPECT_EQ(Log.ReadTeamIfExists(2), true);
-    EXPECT_EQ(Log.ReadTeamIfExists(9), std::nullopt);
+    EXPECT_FALSE(Log.ReadTeamIfReachable(2));
+    EXPECT_TRUE(Log.Teams.Find(2)); // as it was read before
     EXPECT_FALSE(Log.AppendFinishLog({31 * Min, LogFlag::Typed, 2, 1}).IsApplied);
     EXPECT_TRUE(Log.Assign(Seen(Take(32)), 3, 1));
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1, 32 3/1");

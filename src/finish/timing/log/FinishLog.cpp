@@ -227,10 +227,8 @@ const TLogRow* TFinishLog::FindRow(int idNr) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-std::optional<bool> TFinishLog::ReadTeamIfExists(int startNr) {
-    const bool isRead = TryWithTeams([&] { Teams.Read(startNr); });
-    if (Teams.Find(startNr)) return true;
-    return isRead ? std::optional(false) : std::nullopt;
+bool TFinishLog::ReadTeamIfReachable(int startNr) {
+    return TryWithTeams([&] { Teams.Read(startNr); });
 }
 
 bool TFinishLog::HasFinish(int startNr, int lNr) const {

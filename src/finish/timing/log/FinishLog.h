@@ -96,8 +96,9 @@ public:
     static void AssignTimeByCardPunch(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
-    // Returns std::nullopt if it can't be determined whether the team exists.
-    std::optional<bool> ReadTeamIfExists(int startNr);
+    // Updates the team in Teams, or removes it there if it doesn't exist. Returns false if the
+    // tables can't be read now.
+    bool ReadTeamIfReachable(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a time for which only the bib number was typed: the leg on which the
     // team finished about then, else `displayedLeg` if the team is running it, else the first leg
@@ -212,9 +213,9 @@ private:
     // OnFinishGained for new finishes, unless the caller sends them to the receiver PC.
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
-    std::vector<TLogRow>
-    ApplyChangesToTeams(TChanges& changes);     // returns rows that have lost the finish
-    bool ReapplyOrClearFinish(TChange& change); // true if the row has lost its finish
+    // Both functions write the rows that have lost their finish into `cleared`.
+    void ApplyChangesToTeams(TChanges& changes, std::vector<TLogRow>& cleared);
+    void ReapplyOrClearFinish(TChange& change, std::vector<TLogRow>& cleared);
     std::optional<TLogRow> FindSubstituteTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsOfFirstChipOwner(const TLogRow& row) noexcept;

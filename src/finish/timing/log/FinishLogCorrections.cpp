@@ -11,7 +11,8 @@
 // --- Changing rows and finishes together ---
 
 // Removes all old finishes before it writes new ones, since two rows may exchange their runners.
-std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
+void TFinishLog::ApplyChangesToTeams(TChanges& changes, std::vector<TLogRow>& cleared) {
+    cleared.clear();
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
         if (before.FCode == LogFehler::None) Teams.EnsureXtraLNrInRow(before);
@@ -25,7 +26,6 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
         if (after && !isChosen) isChosen = Teams.HasChipOfRunner(*after);
         if (after && isChosen) Teams.EnsureXtraLNrInRow(*after);
     }
-    std::vector<TLogRow> cleared;
     for (const auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr &&
                            after->Zeit == before.Zeit;
@@ -33,7 +33,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     }
     for (TChange& change : changes) {
         if (change.IsRecheck) {
-            if (ReapplyOrClearFinish(change)) cleared.push_back(change.Before);
+            ReapplyOrClearFinish(change, cleared);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // A time that was only computed from a punch becomes the runner's finish only if he has
@@ -56,7 +56,6 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
         Teams.ApplyLegResult(newFinish, true);
         changes.push_back({.Before = *other, .After = newFinish, .IsRecheck = true});
     }
-    return cleared;
 }
 
 // Returns whether it is already decided which runner of the leg has this time.
@@ -66,18 +65,18 @@ static bool IsRunnerSettled(const TLogRow& row) {
 
 // After the runner's start has changed, removes a finish that is now before it, or stores a finish
 // time that is now valid.
-bool TFinishLog::ReapplyOrClearFinish(TChange& change) {
+void TFinishLog::ReapplyOrClearFinish(TChange& change, std::vector<TLogRow>& cleared) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
     row.FCode = Teams.ComputeFCode(row);
     if (row.FCode == LogFehler::BeforeStart) {
-        return LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
-    }
-    if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
+        if (LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row)) {
+            cleared.push_back(change.Before);
+        }
+    } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
         Teams.ApplyLegResult(row, IsRunnerSettled(change.Before));
     }
-    return false;
 }
 
 // If the runner of the row `former` has no finish any more, returns the newest of his other times.
@@ -125,7 +124,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
             changes = plan();
             TChanges applied = changes;
             if (TryWithTeams(
-                    [&] { withTeams({}, [&] { cleared = ApplyChangesToTeams(applied); }); })) {
+                    [&] { withTeams({}, [&] { ApplyChangesToTeams(applied, cleared); }); })) {
                 changes = applied;
             } else {
                 cleared.clear();
@@ -140,7 +139,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
                 ReadSettings();
                 ReadChangedRows();
                 changes = plan();
-                cleared = ApplyChangesToTeams(changes);
+                ApplyChangesToTeams(changes, cleared);
                 writeRows();
             });
         });
@@ -190,8 +189,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
                row.FCode != Teams.ComputeFCode(row) && IsOfRace(row);
     };
-    const auto readTeam = [&] { return TryWithTeams([&] { Teams.Read(startNr); }); };
-    if (!readTeam()) return;
+    if (!ReadTeamIfReachable(startNr)) return;
     for (const auto& [leg, idNr] : rows) {
         if (!FindRow(idNr)) continue;
         if (isOutdated(*FindRow(idNr))) {
@@ -202,7 +200,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
                     return {{.Before = *row, .After = *row, .IsRecheck = true}};
                 });
             });
-            if (!readTeam()) return;
+            if (!ReadTeamIfReachable(startNr)) return;
         }
         if (FindRow(idNr)) CacheAndReportRow(TLogRow(*FindRow(idNr)));
     }

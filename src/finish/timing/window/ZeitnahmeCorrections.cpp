@@ -48,9 +48,9 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
 
 // Returns false if the number can't be looked up now.
 bool TQVZielZeitnahmeBaseForm::IsStartNrSurelyUnknown(int startNr) {
-    std::optional<bool> isKnown;
-    (void)RunUnattended(LockWait, [&] { isKnown = log_.ReadTeamIfExists(startNr); });
-    return isKnown == false;
+    bool isRead = false;
+    (void)RunUnattended(LockWait, [&] { isRead = log_.ReadTeamIfReachable(startNr); });
+    return isRead && !log_.Teams.Find(startNr);
 }
 
 // Selects the last bib number, so that the next typed one replaces it.
@@ -316,7 +316,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
                           : HasAllFinishes({startNr, displayedLeg}) ? HasTimeText
                                                                     : NoLegText);
     }
-    (void)RunUnattended(LockWait, [&] { log_.ReadTeamIfExists(startNr); });
+    (void)RunUnattended(LockWait, [&] { log_.ReadTeamIfReachable(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
     if (!isChoice || !ShowXtraSelection(seen, startNr, lNr)) {

@@ -71,7 +71,7 @@ void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
     if (!row) return SystemBeep();
     const int idNr = row->IdNr, startNr = row->StartNr;
     (void)RunUnattended(LockWait, [&] {
-        log_.ReadTeamIfExists(startNr);
+        log_.ReadTeamIfReachable(startNr);
         log_.StoreSent(idNr, false);
     });
     SendZeitExt(idNr);
