@@ -28,8 +28,10 @@ public:
     void ReadInsCodes(); // reads only InsCodeList and LastInscode
     void WriteInsCodes();
 
-    // --- Log tables. Each function binds the closed table to the log of the stage, and creates or
-    // converts the log if necessary. All competitions share the emergency logs ---
+    // --- Log tables ---
+
+    // Each of these functions binds the closed table to a log, and creates or converts the log if
+    // necessary. All competitions share the emergency logs.
 
     void CheckChipLogDB(int etappe, TKarteiTable& chipLogDB);
     void CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB);

@@ -37,8 +37,9 @@ public:
     // Returns whether the folder is on another computer. The answer is cached.
     bool IsRemote() const;
 
-    // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
-    // EAbort ---
+    // --- Settings: the single record of the table WKCfg ---
+
+    // These functions show a failure to the user, and throw EAbort.
 
     virtual void ReadWKCfg();
     // Like ReadWKCfg(), but throws the original exception instead of showing a message. Call this

@@ -67,8 +67,10 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
-// --- After a new result. The tables must be on the runner and the team, and stay there. katDB
-// moves to the team's class ---
+// --- After a new result ---
+
+// The runner and his team must be the tables' current records, and stay so. These functions only
+// move katDB to the team's class.
 
 // If the leg allows extra runners, copies the result of the leg's own runner to his record as an
 // extra runner, which keeps it if another runner counts for the team later.

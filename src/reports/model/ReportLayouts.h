@@ -84,8 +84,9 @@ public:
 
     TUploadFiles UploadFiles; // the files that the last output has written
 
-    // --- Reading. With an empty file name these functions read the user's file. They don't throw
-    // ---
+    // --- Reading ---
+
+    // If the file name is empty, these functions read the user's file. They don't throw.
 
     // Reads a layout; -1 is the last used one. If it is missing and fallsBackToStandard is set,
     // reads layout 0. Returns false if the layout or a part of it can't be read.
@@ -101,8 +102,9 @@ public:
     QString Version;
     bool CheckVersion() const;
 
-    // --- Saving. If the file can't be written, these functions return false and leave it unchanged
-    // ---
+    // --- Saving ---
+
+    // If the file can't be written, these functions return false and leave it unchanged.
 
     bool SavePrinterSettings(const QString& fileName = {});
     bool SavePdfSettings(const QString& fileName = {});

@@ -3,8 +3,10 @@
 
 #include "reports/window/ListFields.h"
 
-// --- Fields of the record with the given key; empty if there is none. Writing them makes this
-// record the table's current one. The tables may be the archive's ---
+// --- Fields of the record with a key ---
+
+// These fields are empty if there is no such record. Writing them makes the record the table's
+// current one. The tables may also be those of the archive.
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

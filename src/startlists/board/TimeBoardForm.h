@@ -68,8 +68,10 @@ protected:
     }
     virtual int CountTeamsAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
 
-    // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
-    // engine are shown to the user, and the board is rebuilt afterwards ---
+    // --- Storing ---
+
+    // When these functions are called, the class is KatDB's current record and has just been read.
+    // The caller shows errors of the engine to the user, and then rebuilds the board.
 
     // Stores the checked values of the panel. In move mode, also moves all other classes with the
     // same time. Runs in a transaction, so it must not show messages.
