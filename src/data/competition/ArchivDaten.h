@@ -13,7 +13,7 @@ public:
 
     QDateTime NzDatum; // the archive's date
 
-    void SetWKCfgFields(TDataSet& table, int context, int index) override;
+    void SetWKCfgFields(TDataSet& table, int windowCode, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
     int GetAktNullzeit(int) override { return 0; } // an archive has no times

@@ -101,7 +101,7 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
 
 // The settings that a window writes, by the window's number. Other windows write all settings.
 struct TCfgPart {
-    int Context;
+    int WindowCode;
     QStringList Fields; // beginnings of field names
 };
 const TCfgPart CfgParts[]{
@@ -120,9 +120,9 @@ const TCfgPart CfgParts[]{
       WKCfg::WKPunchZielzeit, WKCfg::WKZielPostenTyp, WKCfg::WKChipOptionsOK}},
 };
 
-bool IsFieldStoredByWindow(int context, const QString& field) {
+bool IsFieldStoredByWindow(int windowCode, const QString& field) {
     const auto part = std::find_if(std::begin(CfgParts), std::end(CfgParts),
-                                   [&](const TCfgPart& p) { return p.Context == context; });
+                                   [&](const TCfgPart& p) { return p.WindowCode == windowCode; });
     if (part == std::end(CfgParts)) return true;
     return std::any_of(part->Fields.begin(), part->Fields.end(),
                        [&](const QString& begin) { return field.startsWith(begin); });
@@ -188,9 +188,9 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     if (timeBasis != std::exchange(timeBasis_, timeBasis)) ++timeBasisVersion_;
 }
 
-void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
+void TQVWKDaten::SetWKCfgFields(TDataSet& table, int windowCode, int) {
     for (const TCfgField& field : CfgFields(*this)) {
-        if (!IsFieldStoredByWindow(context, field.Name)) continue;
+        if (!IsFieldStoredByWindow(windowCode, field.Name)) continue;
         const QVariant value = ValueOf(field);
         const auto read = storedSettings_.constFind(field.Name);
         if (read != storedSettings_.cend() && *read == value) continue;

@@ -24,7 +24,7 @@ public:
     bool NotstartAmEnde = false; // teams that used a mass restart are ranked last
 
     // Writes only the fields that were changed here, since another PC may have changed others.
-    void SetWKCfgFields(TDataSet& table, int context, int index) override;
+    void SetWKCfgFields(TDataSet& table, int windowCode, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
     // For dialogs that show settings for a while before they change some of them:

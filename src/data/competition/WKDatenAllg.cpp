@@ -212,8 +212,8 @@ void TUrWKDaten::ReadWKCfgOrThrow() {
 }
 
 // Reads the settings again afterwards, since other PCs may have changed some too.
-void TUrWKDaten::WriteWKCfg(int context, int index) {
-    RunWithWKCfgOrAbort(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
+void TUrWKDaten::WriteWKCfg(int windowCode, int index) {
+    RunWithWKCfgOrAbort(true, [&](TDataSet& table) { SetWKCfgFields(table, windowCode, index); });
     ReadWKCfg();
 }
 

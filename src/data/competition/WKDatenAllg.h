@@ -45,9 +45,9 @@ public:
     // Like ReadWKCfg(), but throws the original exception instead of showing a message. Call this
     // in transactions, where messages would keep other PCs waiting.
     void ReadWKCfgOrThrow();
-    // Writes the settings of the window with the number `context`, or all settings if it is 0.
-    virtual void WriteWKCfg(int context, int index = 0);
-    virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
+    // Writes the settings of the window with the number `windowCode`, or all settings if it is 0.
+    virtual void WriteWKCfg(int windowCode, int index = 0);
+    virtual void SetWKCfgFields(TDataSet& table, int windowCode, int index) = 0;
     virtual void GetWKCfgFields(TDataSet& table) = 0;
 
     virtual int GetAktNullzeit(int etappe) = 0;

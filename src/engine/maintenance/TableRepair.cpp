@@ -227,17 +227,17 @@ void TKarteiTableRepair::CheckAndRepairActiveRecord(int number) {
     }
 }
 
-bool TKarteiTableRepair::VerifyKeysAndCountWords(int number) {
+bool TKarteiTableRepair::VerifyKeysAndCountWords(int recordNumber) {
     try {
         TKarteiKey key;
         for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
             FCursor.Keys(indexPos).GetKeyValues(FRecord.data(), key);
-            if (!VerifyKeyEntry(FCursor, indexPos, key, number)) return false;
+            if (!VerifyKeyEntry(FCursor, indexPos, key, recordNumber)) return false;
         }
         const auto words = FCursor.TextIndex().KeysOf(FRecord.data());
         FWordCount += static_cast<int>(words.size());
         return std::ranges::all_of(words, [&](const TKarteiTextIndex::TKey& word) {
-            return VerifyKeyEntry(FCursor, TextIndexPos, word.data(), number);
+            return VerifyKeyEntry(FCursor, TextIndexPos, word.data(), recordNumber);
         });
     } catch (const EKarteiEngineError&) {
         return false; // the definition doesn't fit the table

@@ -31,7 +31,7 @@ private:
     void CheckAndRepairRecordID(int number);
     void CheckAndRepairActiveRecord(int number);
     bool IsNewID(int recordID) const;
-    bool VerifyKeysAndCountWords(int number);
+    bool VerifyKeysAndCountWords(int recordNumber);
 
     void CheckAndRepairIndexes();
     void ReindexAndDeleteDuplicates();

@@ -177,19 +177,19 @@ void TKarteiTableUpgrade::ConvertBlobReference(std::uint8_t* value, bool isDelet
 
 // The index file
 
-static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, int number) {
+static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, int pageNumber) {
     std::vector<TKarteiBytes> pages;
-    if (number == 0) return pages;
+    if (pageNumber == 0) return pages;
     const int start = OldIndexHeaderSize(Version300);
     const int count = UnitsInFile(old, start, OldIndexPageSize, INT32_MAX);
-    while (number >= 1 && number <= count && std::ssize(pages) < count) {
+    while (pageNumber >= 1 && pageNumber <= count && std::ssize(pages) < count) {
         TKarteiBytes& page = pages.emplace_back(OldIndexPageSize);
-        old.Seek(start + std::int64_t{number - 1} * OldIndexPageSize);
+        old.Seek(start + std::int64_t{pageNumber - 1} * OldIndexPageSize);
         old.Read(page.data(), OldIndexPageSize);
         auto header = LoadValue<TKarteiPageHeader>(page.data());
-        number = header.RightNumber;
+        pageNumber = header.RightNumber;
         header.LeftNumber = 0;
-        header.RightNumber = number == 0 ? 0 : static_cast<int>(pages.size()) + 1;
+        header.RightNumber = pageNumber == 0 ? 0 : static_cast<int>(pages.size()) + 1;
         StoreValue(page.data(), header);
     }
     return pages;

@@ -16,7 +16,7 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
 
 // Stores the team's fee. If another program's list contains just the usual fee of the class,
 // computes the fee instead, since the list may lack the surcharge for late entries.
-void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList) {
+void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isFeeNewInList) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
@@ -24,7 +24,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList
     // A vacant place has no fee, so a team that takes it pays like a new team.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
-    if (isNew || isNewInList) fileFee = line.Amount(TeamFeld::Startgeld);
+    if (isNew || isFeeNewInList) fileFee = line.Amount(TeamFeld::Startgeld);
     const bool isUsual = !fileFee || (!line.IsFromOwnExport() && fileFee == katFees.FirstFee);
     double amount = isUsual ? formerFee.toDouble() : *fileFee;
     if (isUsual && isNew) {
@@ -42,12 +42,12 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList
 
 // Lists of other programs contain the paid amount instead of the mark "Bezahlt". Sets the mark if
 // this amount covers the fee, and one of the two has changed.
-void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isNewInList) {
+void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();
     const double paid = line.IsFromOwnExport() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
-    if (paid > 0 && (isNewInList || stored.Value() != stored.OldValue())) {
+    if (paid > 0 && (isPaymentNewInList || stored.Value() != stored.OldValue())) {
         if (ToCents(paid) >= ToCents(fee)) {
             mark.SetValue(true);
         } else {

@@ -71,10 +71,10 @@ protected:
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& former);
     // Sets the team's fee to the one in the file, or else to that of the class. An existing team
-    // keeps its fee unless the file has changed the fee (isNewInList) or the class.
-    void SetStartgeld(const TImportLine& line, bool isNewInList);
+    // keeps its fee unless the file has changed the fee (isFeeNewInList) or the class.
+    void SetStartgeld(const TImportLine& line, bool isFeeNewInList);
     // Never removes the mark "Bezahlt".
-    void MarkIfFullyPaid(const TImportLine& line, bool isNewInList);
+    void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
     // Returns the indexes of the rejected runners.
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
                                                  const std::optional<TImportLine>& former,

@@ -68,13 +68,13 @@ void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<
     }
 }
 
-void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
+void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
     TTableCursor settings(wk.CreateWKTable(WKCfg::Table)), teams(wk.CreateWKTable(Teiln::Table)),
         runners(wk.CreateWKTable(TeilnSt::Table)), kats(wk.CreateWKTable(Kat::Table)),
         punches(wk.CreateWKTable(SpPunch::Table)), finishLog(wk.CreateWKTable(FinishLog::Table));
     TTableTransaction transaction({&settings, &teams, &runners, &punches, &finishLog});
     settings.Edit();
-    wk.SetWKCfgFields(settings, context, 0);
+    wk.SetWKCfgFields(settings, windowCode, 0);
     settings.Post();
     runners.SetIndexName(TeilnSt::ByStLNr);
     for (teams.First(); !teams.Eof(); teams.Next()) {
@@ -94,14 +94,14 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 
 } // namespace
 
-void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
+void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int windowCode) {
     // Settings without a date were lost, and the user is entering the same zero time again. The
     // stored times already count from it, so they aren't shifted.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
-    if (shift == 0) return wk.WriteWKCfg(context);
+    if (shift == 0) return wk.WriteWKCfg(windowCode);
     auto undo = qScopeGuard([&] { wk.NullZeit = formerNullzeit; });
-    StoreSettingsAndShiftedTimes(wk, shift, context);
+    StoreSettingsAndShiftedTimes(wk, shift, windowCode);
     undo.dismiss();
     wk.ReadWKCfg();
 }

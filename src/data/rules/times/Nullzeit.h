@@ -6,7 +6,7 @@
 
 #include "data/competition/QVWKDaten.h"
 
-// Stores the settings that the window with the number `context` shows. If the zero time isn't
+// Stores the settings that the window with the number `windowCode` shows. If the zero time isn't
 // `formerNullzeit` any more, adjusts all stored times to it. If it throws, nothing is stored, and
 // `wk` has the former zero time again.
-void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);
+void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int windowCode);

@@ -69,7 +69,7 @@ private:
     using TFields = std::vector<TKarteiFieldDefinition>;
 
     TFields::iterator FindField(std::string_view name);
-    void InsertField(const TKarteiFieldDefinition& field, std::size_t atPos);
+    void InsertField(const TKarteiFieldDefinition& field, std::size_t columnNumber);
     bool ApplyColumn(const TKarteiCreateField& item);
     void AddColumn(const TKarteiCreateField& item);
     void ApplyKeyConstraint(const TKarteiCreateIndex& item);
@@ -112,11 +112,11 @@ TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
     });
 }
 
-// atPos counts from 1. If it is 0 or too large, the field becomes the last one.
-void TBuilder::InsertField(const TKarteiFieldDefinition& field, std::size_t atPos) {
+// columnNumber counts from 1. If it is 0 or too large, the field becomes the last one.
+void TBuilder::InsertField(const TKarteiFieldDefinition& field, std::size_t columnNumber) {
     TFields& fields = Table.Fields;
-    const bool fits = atPos >= 1 && atPos <= fields.size();
-    fields.insert(fits ? fields.begin() + static_cast<int>(atPos) - 1 : fields.end(), field);
+    const bool fits = columnNumber >= 1 && columnNumber <= fields.size();
+    fields.insert(fits ? fields.begin() + static_cast<int>(columnNumber) - 1 : fields.end(), field);
 }
 
 bool TBuilder::ApplyColumn(const TKarteiCreateField& item) {

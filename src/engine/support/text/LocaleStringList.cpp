@@ -22,14 +22,15 @@ std::size_t TKarteiLocaleStringList::Add(std::string_view text, std::int32_t num
     return index;
 }
 
-// Finds the first item from `index` on for which compare(item) isn't negative, and sets `index` to
-// it. Returns whether compare(item) is 0.
+// Finds the first item from `startAndResult` on for which compare(item) isn't negative, and sets
+// `startAndResult` to it. Returns whether compare(item) is 0.
 template <typename TCompare>
-bool TKarteiLocaleStringList::Search(std::size_t& index, TCompare compare) const {
-    const auto start = FItems.begin() + static_cast<std::ptrdiff_t>(std::min(index, Count()));
+bool TKarteiLocaleStringList::Search(std::size_t& startAndResult, TCompare compare) const {
+    const auto start =
+        FItems.begin() + static_cast<std::ptrdiff_t>(std::min(startAndResult, Count()));
     const auto found = std::partition_point(
         start, FItems.end(), [&](const TItem& item) { return compare(item.Text) < 0; });
-    index = static_cast<std::size_t>(found - FItems.begin());
+    startAndResult = static_cast<std::size_t>(found - FItems.begin());
     return found != FItems.end() && compare(found->Text) == 0;
 }
 
@@ -55,9 +56,9 @@ bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size
     return false;
 }
 
-bool TKarteiLocaleStringList::FindPartial(std::string_view text, std::size_t& index,
+bool TKarteiLocaleStringList::FindPartial(std::string_view text, std::size_t& startAndResult,
                                           std::size_t partialLength) const {
-    return Search(index, [&](std::string_view item) {
+    return Search(startAndResult, [&](std::string_view item) {
         return CompareStringsLocale(FLocaleID, item, text, true, partialLength);
     });
 }

@@ -37,12 +37,13 @@ public:
     bool Find(std::string_view text, std::size_t& index) const;
     // Also accepts an item "comp*" for every text that begins with "comp".
     bool FindUsingPartials(std::string_view text, std::size_t& index) const;
-    // Compares only the first partialLength characters. Searches from `index` on.
-    bool FindPartial(std::string_view text, std::size_t& index, std::size_t partialLength) const;
+    // Compares only the first partialLength characters. Searches from `startAndResult` on.
+    bool FindPartial(std::string_view text, std::size_t& startAndResult,
+                     std::size_t partialLength) const;
 
 private:
     template <typename TCompare>
-    bool Search(std::size_t& index, TCompare compare) const;
+    bool Search(std::size_t& startAndResult, TCompare compare) const;
 
     int FLocaleID;
     std::vector<TItem> FItems;

@@ -19,21 +19,21 @@ auto* Find(TMap& map, TName name) {
     return found == map.end() ? nullptr : &found->second;
 }
 
-bool AddAuthorizedUser(auto& owners, TName owner, TName entry, TKarteiRights rights) {
+bool AddAuthorizedUser(auto& owners, TName owner, TName userPattern, TKarteiRights rights) {
     auto* found = Find(owners, owner);
-    return found && found->AuthorizedUsers.emplace(entry, rights).second;
+    return found && found->AuthorizedUsers.emplace(userPattern, rights).second;
 }
 
-bool ModifyAuthorizedUser(auto& owners, TName owner, TName entry, TKarteiRights rights) {
+bool ModifyAuthorizedUser(auto& owners, TName owner, TName userPattern, TKarteiRights rights) {
     auto* found = Find(owners, owner);
-    if (!found || !found->AuthorizedUsers.contains(entry)) return false;
-    found->AuthorizedUsers[entry] = rights;
+    if (!found || !found->AuthorizedUsers.contains(userPattern)) return false;
+    found->AuthorizedUsers[userPattern] = rights;
     return true;
 }
 
-bool RemoveAuthorizedUser(auto& owners, TName owner, TName entry) {
+bool RemoveAuthorizedUser(auto& owners, TName owner, TName userPattern) {
     auto* found = Find(owners, owner);
-    return found && found->AuthorizedUsers.erase(entry) > 0;
+    return found && found->AuthorizedUsers.erase(userPattern) > 0;
 }
 
 bool MatchesAny(const std::string& text, const std::vector<std::string>& patterns) {
