@@ -342,11 +342,12 @@ public:
                                records, bookmarks);
     }
     virtual void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    // These return the number of records written. If a record fails, its header gets the error.
-    virtual int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                               std::uint8_t* bookmark);
-    virtual int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                                  std::uint8_t* bookmark);
+    // Adding and updating return whether the record was written, deleting returns the number of
+    // deleted records. If a record fails, its header gets the error.
+    virtual bool AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                std::uint8_t* bookmark);
+    virtual bool UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                   std::uint8_t* bookmark);
     virtual int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
 
     int BookmarkSize() const { return IsPhysicalNavigation() ? 4 : KeySize(); }
@@ -746,8 +747,9 @@ private:
     int AddBlobBuffer(std::unique_ptr<TKarteiBlobBuffer> blob);
     void FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* record);
     virtual void RemoveBlobBuffer(int handle);
-    virtual int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                               TKarteiNumbering numbering, bool systemBlob);
+    virtual TKarteiBlobBuffer& OpenClosedBlob(int fieldNum, std::uint8_t* record,
+                                              TKarteiBlobMode mode, TKarteiNumbering numbering,
+                                              bool systemBlob);
     virtual TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
                                         const std::uint8_t* record);
     template <class TChange>

@@ -113,7 +113,8 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
                                      .DatabaseName = ProperDatabaseName(),
                                      .FieldName = field.FieldName.Str()});
     const TBlobSlot slot = LoadSlot(field, record);
-    if (slot.Reference >= 0) return OpenClosedBlob(fieldNum, record, mode, numbering, systemBlob);
+    if (slot.Reference >= 0)
+        return OpenClosedBlob(fieldNum, record, mode, numbering, systemBlob).Size();
     TKarteiBlobBuffer* const openBlob = FBlobBuffers.FindObject(slot.Handle());
     if (!openBlob) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
     if (mode == bmReadWrite && openBlob->EngineAllocated && !systemBlob)
@@ -124,8 +125,9 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
     return openBlob->Size();
 }
 
-int TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                                  TKarteiNumbering numbering, bool systemBlob) {
+TKarteiBlobBuffer& TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record,
+                                                 TKarteiBlobMode mode, TKarteiNumbering numbering,
+                                                 bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     TBlobSlot slot = LoadSlot(field, record);
     auto read = ReadAccess();
@@ -137,11 +139,11 @@ int TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlo
     blob->OpenMode = mode;
     blob->EngineAllocated = systemBlob;
     blob->UseCount = 1;
-    const int size = blob->Size();
-    slot.HasValue = size > 0;
+    TKarteiBlobBuffer& opened = *blob;
+    slot.HasValue = opened.Size() > 0;
     slot.Reference = -AddBlobBuffer(std::move(blob));
     StoreSlot(field, record, slot);
-    return size;
+    return opened;
 }
 
 int TKarteiCursor::AddBlobBuffer(std::unique_ptr<TKarteiBlobBuffer> blob) {

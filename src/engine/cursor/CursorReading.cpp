@@ -215,8 +215,8 @@ void TKarteiCursor::SetFieldsFromParams(const std::uint8_t* params, std::uint8_t
     }
 }
 
-int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                                  std::uint8_t* bookmark) {
+bool TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                   std::uint8_t* bookmark) {
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     const bool added = RunAndMarkFailure(record, [&] {
         SetFieldsFromParams(params, record);
@@ -228,11 +228,11 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
     return added;
 }
 
-int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                                     std::uint8_t* bookmark) {
+bool TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                      std::uint8_t* bookmark) {
     if (!SetToBookmark(bookmark, false)) {
         PutDeletedResult(record);
-        return 0;
+        return false;
     }
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     const bool updated = RunAndMarkFailure(record, [&] {

@@ -8,13 +8,11 @@ namespace kartei {
 
 namespace {
 
-// Fills the field with zeros behind the text, and removes trailing blanks if `trims`. Returns
-// whether any text is left.
-bool HasTextAfterTerminating(std::uint8_t* data, std::size_t size, bool trims) {
-    std::size_t length = strnlen(reinterpret_cast<char*>(data), size > 0 ? size - 1 : 0);
+// Leaves room for the terminating zero. Doesn't count trailing blanks if `trims`.
+std::size_t TextLength(const std::uint8_t* data, std::size_t size, bool trims) {
+    std::size_t length = strnlen(reinterpret_cast<const char*>(data), size > 0 ? size - 1 : 0);
     while (trims && length > 0 && data[length - 1] == ' ') --length;
-    std::memset(data + length, 0, size - length);
-    return length > 0;
+    return length;
 }
 
 std::span<const std::uint8_t> BlobOf(const TKarteiParamBlobs& blobs,
@@ -47,9 +45,13 @@ void TKarteiParamRecord::Add(std::string_view name, const TKarteiExprToken& valu
     Data.resize(offset + 1 + size);
     std::uint8_t* data = Data.data() + offset + 1;
     value.GetParamData(data, Blobs);
-    const bool trims = field.SubType != subFixedChar;
-    const bool isEmpty =
-        field.DataType == dtString && !HasTextAfterTerminating(data, size, trims) && trims;
+    bool isEmpty = false;
+    if (field.DataType == dtString) {
+        const bool trims = field.SubType != subFixedChar;
+        const std::size_t length = TextLength(data, size, trims);
+        std::memset(data + length, 0, size - length);
+        isEmpty = trims && length == 0;
+    }
     data[-1] = !value.IsNull && !isEmpty;
 }
 

@@ -40,7 +40,7 @@ struct TRepairEvents {
 // Repairs the copy of the table that makeFiles creates, then calls `replace`. If anything fails,
 // the table itself stays as it was.
 template <class TMakeFiles, class TReplace>
-bool RepairCopyAndReplace(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+void RepairCopyAndReplace(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                           const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
     const TKarteiTempDatabase tempDatabase(database);
@@ -54,11 +54,10 @@ bool RepairCopyAndReplace(TKarteiCursor& cursor, const TKarteiRepairOptions& opt
     makeFiles(copy);
     copy.Repairing = true;
     copy.OpenCursor();
-    const bool isSound =
-        TKarteiTableRepair(copy, options, events.OnLog, events.OnSteppedProgress).CheckAndRepair();
-    replace(newTable, isSound);
+    TKarteiTableRepair repair(copy, options, events.OnLog, events.OnSteppedProgress);
+    repair.CheckAndRepair();
+    replace(newTable, repair.WasSound());
     deleteCopy.Dismiss();
-    return isSound;
 }
 
 } // namespace
@@ -88,23 +87,25 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
     cursor.OpenCursor();
     TKarteiScopeGuard close([&] { cursor.CloseCursor(); });
     log("started");
-    bool isSound = false;
+    bool wasSound = false;
     if (verifyOnly) {
-        isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress)
-                      .CheckAndRepair();
+        TKarteiTableRepair verification(cursor, options, events.OnLog, events.OnSteppedProgress);
+        verification.CheckAndRepair();
+        wasSound = verification.WasSound();
     } else {
         cursor.CheckNotReadOnly();
         // Keep the files of a damaged table: they may contain more than could be repaired.
-        const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
+        const auto replace = [&](TKarteiNewTable& newTable, bool copyWasSound) {
+            wasSound = copyWasSound;
             newTable.ReplaceOldTable(!wasSound && !cursor.DatabaseManager().InMemory(),
                                      [&] { close.Run(); });
         };
         const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(cursor, copy); };
-        isSound = RepairCopyAndReplace(cursor, options, events, copyFiles, replace);
+        RepairCopyAndReplace(cursor, options, events, copyFiles, replace);
     }
     close.Run();
     log("completed");
-    return isSound;
+    return wasSound;
 }
 
 void UpgradeTable(TKarteiCursor& cursor) {

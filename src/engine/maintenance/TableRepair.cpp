@@ -20,12 +20,11 @@ TKarteiTableRepair::TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepai
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FFindings(FOnLog, options.VerifyOnly) {}
 
-bool TKarteiTableRepair::CheckAndRepair() {
+void TKarteiTableRepair::CheckAndRepair() {
     CheckHeaders();
     CheckAndRepairRecords();
     CheckAndRepairIndexes();
     CheckAndRepairCounters();
-    return FHeadersAreValid && !FFindings.HasProblems();
 }
 
 TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {

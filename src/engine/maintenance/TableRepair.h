@@ -19,7 +19,8 @@ public:
     TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                        TKarteiLogEvent onLog, TKarteiSteppedProgressEvent onSteppedProgress);
 
-    bool CheckAndRepair(); // true when nothing was wrong
+    void CheckAndRepair();
+    bool WasSound() const { return FHeadersAreValid && !FFindings.HasProblems(); }
 
 private:
     void CheckHeaders();

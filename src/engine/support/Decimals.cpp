@@ -41,7 +41,8 @@ int GetDigit(const TKarteiBcd& bcd, int index) {
 }
 
 void SetDigit(TKarteiBcd& bcd, int index, int digit) {
-    bcd.Digits[index / 2] |= static_cast<std::uint8_t>(index % 2 ? digit : digit << 4);
+    std::uint8_t& pair = bcd.Digits[index / 2];
+    pair = static_cast<std::uint8_t>(index % 2 ? (pair & 0xF0) | digit : digit << 4 | (pair & 15));
 }
 
 } // namespace

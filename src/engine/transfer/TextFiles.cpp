@@ -155,8 +155,10 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
 
 int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vector<int> fields,
                 const TKarteiTextFormat& format) {
-    if (cursor.Remote())
-        return ImportOrExportOnServer(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
+    if (cursor.Remote()) {
+        ImportOrExportOnServer(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
+        return 0; // the server doesn't send the number of records
+    }
     TKarteiEngineFile file(cursor.Engine().Files);
     file.FileName = TextFilePath(cursor, fileToImport);
     file.Exclusive = file.ReadOnly = true;
@@ -187,8 +189,10 @@ int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vec
 int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
                 const std::vector<int>& fields, const TKarteiTextFormat& format) {
     if (fields.empty()) RaiseExportError(cursor, "No fields specified for export data");
-    if (cursor.Remote())
-        return ImportOrExportOnServer(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
+    if (cursor.Remote()) {
+        ImportOrExportOnServer(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
+        return 0; // the server doesn't send the number of records
+    }
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
     TKarteiNewFile file(cursor.Engine().Files, TextFilePath(cursor, exportToFile));
     std::string text;

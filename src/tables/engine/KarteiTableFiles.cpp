@@ -151,12 +151,12 @@ bool TKarteiTable::VerifyTable() {
 }
 
 bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
-    bool isSound = false;
+    bool wasSound = false;
     RunMaintenance(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
-        isSound = kartei::RepairTable(cursor, false, false, forceIndexRebuild);
+        wasSound = kartei::RepairTable(cursor, false, false, forceIndexRebuild);
     });
     InvalidateDefinitions();
-    return isSound;
+    return wasSound;
 }
 
 void TKarteiTable::UpgradeTable() {

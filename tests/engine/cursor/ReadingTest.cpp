@@ -172,21 +172,21 @@ TEST_F(Reading, RecordsFromParameters) {
     };
     TestRecord record(*FCursor);
     TKarteiKey bookmark;
-    EXPECT_EQ(FCursor->AddRecordBlock(params(9).data(), record, bookmark), 1);
+    EXPECT_TRUE(FCursor->AddRecordBlock(params(9).data(), record, bookmark));
     EXPECT_EQ(Nr(), 9);
-    EXPECT_EQ(FCursor->AddRecordBlock(params(1).data(), record, bookmark), 0);
+    EXPECT_FALSE(FCursor->AddRecordBlock(params(1).data(), record, bookmark));
     EXPECT_EQ(TKarteiCursor::RecordHeader(record).Status, rsFailed);
     EXPECT_EQ(TKarteiCursor::RecordHeader(record).Number, KARTEI_KEYVIOL);
 
     EXPECT_EQ(FCursor->GetCurrentRecord(record), 0);
-    EXPECT_EQ(FCursor->UpdateRecordBlock(params(8).data(), record, bookmark), 1);
+    EXPECT_TRUE(FCursor->UpdateRecordBlock(params(8).data(), record, bookmark));
     EXPECT_EQ(FCursor->OpenBlob(2, record, bmRead), 5);
     FCursor->FreeBlob(2, record);
-    EXPECT_EQ(FCursor->UpdateRecordBlock(params(1).data(), record, bookmark), 0);
+    EXPECT_FALSE(FCursor->UpdateRecordBlock(params(1).data(), record, bookmark));
     EXPECT_FALSE(FCursor->RecordIsLocked());
     EXPECT_EQ(Nr(), 8);
     FCursor->ClearBookmark(bookmark);
-    EXPECT_EQ(FCursor->UpdateRecordBlock(params(7).data(), record, bookmark), 0);
+    EXPECT_FALSE(FCursor->UpdateRecordBlock(params(7).data(), record, bookmark));
     EXPECT_EQ(TKarteiCursor::RecordHeader(record).Status, rsDeleted);
 
     EXPECT_EQ(FCursor->CloneCurrentRecord(record), 0);

@@ -19,11 +19,11 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     return cut.Wert;
 }
 
-static void EditIfDifferent(TDataSet& table, const QString& fieldName, std::optional<int> value) {
+static void EditIfDifferent(TDataSet& table, const QString& fieldName, int value) {
     TField& field = table.FieldByName(fieldName);
-    if (!value || field.Value() == QVariant(*value)) return;
+    if (field.Value() == QVariant(value)) return;
     table.Edit();
-    field.SetValue(*value);
+    field.SetValue(value);
 }
 
 static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
@@ -70,7 +70,7 @@ void SetResultAndUpdateLaterLegs(TDataSet& teilnDB, TDataSet& katDB, int lNr,
                                  const TLegResult& result) {
     const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = MergeResult(former, result);
     EditIfDifferent(teilnDB, Teiln::NCKen(lNr), now.NCKen);
-    EditIfDifferent(teilnDB, Teiln::Ziel(lNr), result.Ziel);
+    if (result.Ziel) EditIfDifferent(teilnDB, Teiln::Ziel(lNr), *result.Ziel);
     if (former.NCKen == Wertung::NichtAngetreten && now.NCKen != former.NCKen) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
             EditIfDifferent(teilnDB, Teiln::NCKen(later), Wertung::OK);
@@ -127,7 +127,7 @@ void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const auto setOwnResult = [&] {
         const TRaceZeit stored = ReadResult(runners, TeilnSt::Ziel, TeilnSt::NCKen);
         EditIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
-        EditIfDifferent(runners, TeilnSt::Ziel, result.Ziel);
+        if (result.Ziel) EditIfDifferent(runners, TeilnSt::Ziel, *result.Ziel);
         runners.FinishEditing();
     };
     if (isXtra) setOwnResult();

@@ -7,8 +7,10 @@ namespace kartei {
 
 // Opening and closing
 
-int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                                        TKarteiNumbering numbering, bool systemBlob) {
+TKarteiBlobBuffer& TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record,
+                                                       TKarteiBlobMode mode,
+                                                       TKarteiNumbering numbering,
+                                                       bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
     // Always asks for write access, because the client may write later without another request.
@@ -23,7 +25,7 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     blob.Signature = closed.Signature;
     blob.OpenMode = mode;
     blob.EngineAllocated = systemBlob;
-    return blob.Size();
+    return blob;
 }
 
 // Adds a buffer for a BLOB opened on the server, and puts its handle into the record.
@@ -57,9 +59,10 @@ void TKarteiRemoteCursor::RemoveBlobBuffer(int handle) {
 TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& field,
                                                  const std::uint8_t* record) {
     TKarteiBytes copy(record, record + RecordSize());
-    OpenClosedBlob(StoredFieldPos(field), copy.data(), bmRead, fnStored, false);
+    const TKarteiBlobBuffer& blob =
+        OpenClosedBlob(StoredFieldPos(field), copy.data(), bmRead, fnStored, false);
     const TKarteiScopeGuard free([&] { FreeBlob(field, copy.data()); });
-    return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
+    return blob.Buffer;
 }
 
 // Requests each BLOB on its own: the reply to the clone request doesn't say which BLOB is which.

@@ -127,12 +127,12 @@ public:
 
     void RefreshRecordBlock(int numRecords, std::uint8_t* records,
                             std::uint8_t* bookmarks) override;
-    int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                       std::uint8_t* bookmark) override {
+    bool AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                        std::uint8_t* bookmark) override {
         return WriteRecordBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
     }
-    int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
-                          std::uint8_t* bookmark) override {
+    bool UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                           std::uint8_t* bookmark) override {
         return WriteRecordBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
@@ -199,12 +199,12 @@ private:
     int AppendedRecordNumberIfVisible(const std::uint8_t* record);
     int ReadRecordBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
                         std::uint8_t* bookmarks) override;
-    int WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
-                         std::uint8_t* bookmark);
+    bool WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
+                          std::uint8_t* bookmark);
 
     // BLOBs (RemoteBlobs.cpp). Each BLOB that is open on the client is also open on the server.
-    int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                       TKarteiNumbering numbering, bool systemBlob) override;
+    TKarteiBlobBuffer& OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                                      TKarteiNumbering numbering, bool systemBlob) override;
     TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
                                 const std::uint8_t* record) override;
     void RemoveBlobBuffer(int handle) override;

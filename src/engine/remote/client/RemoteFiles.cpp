@@ -22,9 +22,9 @@ bool RequestBackupWork(TKarteiDatabaseManager& database, TKarteiRequestCode code
 
 } // namespace
 
-int ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
-                           const std::string& fileName, const std::vector<int>& fields,
-                           const TKarteiTextFormat& format) {
+void ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
+                            const std::string& fileName, const std::vector<int>& fields,
+                            const TKarteiTextFormat& format) {
     std::vector<TKarteiFieldDefinition> definitions;
     for (const int position : fields) {
         definitions.push_back(position == 0 ? TKarteiFieldDefinition()
@@ -36,7 +36,6 @@ int ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
         {code}, Utf8ToAnsi(fileName), format.Delimiter,
         [&](TKarteiPacker& out) { PackFields(out, definitions); }, TKarteiTextFormatItems{format},
         bool(cursor.OnProgress)));
-    return 0;
 }
 
 bool RemoteBackup(TKarteiDatabaseManager& database, const std::string& backupName,

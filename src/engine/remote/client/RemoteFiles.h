@@ -8,10 +8,9 @@
 namespace kartei {
 
 // Imports or exports a table on the server: `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE.
-// Returns 0, since the server doesn't send the number of records.
-int ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
-                           const std::string& fileName, const std::vector<int>& fields,
-                           const TKarteiTextFormat& format);
+void ImportOrExportOnServer(TKarteiCursor& cursor, TKarteiRequestCode code,
+                            const std::string& fileName, const std::vector<int>& fields,
+                            const TKarteiTextFormat& format);
 
 bool RemoteBackup(TKarteiDatabaseManager& database, const std::string& backupName,
                   const std::string& description, int compression,

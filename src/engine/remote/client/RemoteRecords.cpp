@@ -182,8 +182,8 @@ void TKarteiRemoteCursor::RefreshRecordBlock(int numRecords, std::uint8_t* recor
     reply.Unpack(recordBytes, bookmarkBytes);
 }
 
-int TKarteiRemoteCursor::WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params,
-                                          std::uint8_t* record, std::uint8_t* bookmark) {
+bool TKarteiRemoteCursor::WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params,
+                                           std::uint8_t* record, std::uint8_t* bookmark) {
     const auto packParams = [&](TKarteiPacker& out) {
         for (int i = 1; i <= FieldCount(); i++) {
             const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);
@@ -207,9 +207,9 @@ int TKarteiRemoteCursor::WriteRecordBlock(TKarteiRequestCode code, const std::ui
     TableChanged();
     TKarteiUnpacker reply = Call({code}, recordBytes, bookmarkBytes, packParams);
     UnpackState(reply);
-    const int done = reply.Get<int>();
+    const bool isWritten = reply.Get<int>() != 0;
     reply.Unpack(recordBytes, bookmarkBytes);
-    return done;
+    return isWritten;
 }
 
 int TKarteiRemoteCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
