@@ -225,14 +225,14 @@ QString TOLRptImportBaseForm::VerlusteQuestion() {
                       "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
             .arg(doubles);
     }
-    const TVerluste replaced = CountOverwrittenValues();
+    const TVerluste replaced = CountUpdateVerluste();
     if (replaced.IsEmpty()) return {};
     return MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
                   "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
         .arg(replaced.Text());
 }
 
-TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
+TVerluste TOLRptImportBaseForm::CountUpdateVerluste() {
     const TEnteredValues valuesBefore = EnteredValues();
     std::optional<TEnteredValues> valuesAfter;
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;

@@ -85,7 +85,7 @@ protected:
     // For all actions except iaAddAlle: counts the stored values that the file replaces or clears.
     // By default, imports the lines in a trial, and counts which of the EnteredValues() are missing
     // afterwards.
-    virtual TVerluste CountOverwrittenValues();
+    virtual TVerluste CountUpdateVerluste();
     virtual TEnteredValues EnteredValues() { return {}; }
     // All CSV files are exports of this program.
     virtual bool IsOwnExport() const { return !IsXMLImport(); }
@@ -173,7 +173,7 @@ protected:
     QString ImportDateiname;
     QString txImportResult = "???";     // German label of the main count line
     bool InsertOnly = false;            // existing records stay; ImportUpdates counts those found
-    bool AsksBeforeOverwriting = false; // the question shows CountOverwrittenValues()
+    bool AsksBeforeOverwriting = false; // the question shows CountUpdateVerluste()
     bool HasFixedColumns = false;       // rejects a CSV file that was cut off
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
     bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h

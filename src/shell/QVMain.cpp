@@ -256,7 +256,7 @@ void TQVMainForm::OpenWK() {
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
-    ReportMissingRecords(AktWK()->aktWKVerz);
+    ReportMissingRecordsAndSkipIdNrs(AktWK()->aktWKVerz);
     WarnIfConflictCopies(this, folder);
 }
 

@@ -61,7 +61,7 @@ TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     return verluste;
 }
 
-TVerluste TOLRptArchivImportTeilnehmerForm::CountOverwrittenValues() {
+TVerluste TOLRptArchivImportTeilnehmerForm::CountUpdateVerluste() {
     InitImport();
     QSet<int> emptied;
     for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
@@ -176,7 +176,7 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
 
 // Set `clearIfMissing` if the file states the value: an empty value in a file that this program has
 // exported means "none".
-static void SetStatedNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
+static void SetNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
     if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }
 
@@ -192,9 +192,8 @@ void TOLRptArchivImportTeilnehmerForm::WriteTeiln(const TImportLine& line, std::
     }
     const QString formerName = TeilnName();
     SetArTeilnFields(TeilnDB, line);
-    SetStatedNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr,
-                    line.IsStated(ArTeilnFeld::ClubNr));
-    SetStatedNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.IsStated(ArTeilnFeld::KatNr));
+    SetNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr, line.IsStated(ArTeilnFeld::ClubNr));
+    SetNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.IsStated(ArTeilnFeld::KatNr));
     if (idNr) {
         TeilnDB.Post();
         if (TeilnName() != formerName) LogRenaming("Teilnehmers", formerName, TeilnName());

@@ -20,7 +20,7 @@ protected:
     QString GetExportCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     TVerluste CountRecordsToDelete() override;
-    TVerluste CountOverwrittenValues() override;
+    TVerluste CountUpdateVerluste() override;
     void DisableDeletion() override;
     bool AcceptFile() override;
     void BeforeImport() override;

@@ -32,7 +32,7 @@ void TOLArchivBearbeitenForm::BuildKatView() {
     KlKatDB.OnStore = [this](const TStore& store) { StoreKatAndKatTyp(store); };
 }
 
-void TOLArchivBearbeitenForm::CheckKat() {
+void TOLArchivBearbeitenForm::CheckAndConfirmKat() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     if (KlKatDB.FieldByName(ArKat::Startgeld).AsFloat() == 0 &&

@@ -125,7 +125,7 @@ void TOLArchivBearbeitenForm::SetGridOrderForMode() {
     }
 }
 
-void TOLArchivBearbeitenForm::ApplyArchivModus() {
+void TOLArchivBearbeitenForm::ReloadRunnersInChosenMode() {
     if (Creating) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] {

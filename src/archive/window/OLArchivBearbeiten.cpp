@@ -91,7 +91,7 @@ void TOLArchivBearbeitenForm::BuildSettings() {
     TZNGroupbox* archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
     fld_ArchivQuickLoad = AddArchivQuickLoadBox(archiv);
     FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
-    fld_ArchivQuickLoad->OnClick = [this] { ApplyArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { ReloadRunnersInChosenMode(); };
     fld_WKBez = AddLabeled<TZNTextEdit>(archiv, "fld_WKBez", "Bezeichnung");
     fld_WKBez->MaxLength = BezLength;
     fld_nzDatum = AddLabeled<TZNDateEdit>(archiv, "fld_nzDatum", "Datum");
@@ -268,7 +268,7 @@ void TOLArchivBearbeitenForm::ValidateRecord() {
     case vwClub:
         return CheckClub();
     case vwKat:
-        return CheckKat();
+        return CheckAndConfirmKat();
     }
 }
 

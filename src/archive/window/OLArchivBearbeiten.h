@@ -109,7 +109,7 @@ private:
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in quick mode if the checkbox is ticked
     void SetGridOrderForMode();
-    void ApplyArchivModus();
+    void ReloadRunnersInChosenMode();
     void miJumpDoubletteClick();
     void CheckTeiln();
     void StoreTeilnAndPanels(const TStore& store);
@@ -121,7 +121,7 @@ private:
 
     // ArchivKat.cpp
     void BuildKatView();
-    void CheckKat();
+    void CheckAndConfirmKat();
     void StoreKatAndKatTyp(const TStore& store);
 
     // ArchivPanels.cpp

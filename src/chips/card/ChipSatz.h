@@ -192,7 +192,7 @@ private:
     bool IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
-    void MoveCreditedToMissingPosten();
+    void MoveCreditedPunchesIntoPlace();
 
     TWKZeitFormat calcZeitFormat_;
     int nullTag_;

@@ -123,7 +123,7 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].PNr = soll < anzSoll ? soll + 1 : 0;
         if (soll < anzSoll) next = soll + 1;
     }
-    if (std::ranges::count(credited, 1) > 0) MoveCreditedToMissingPosten();
+    if (std::ranges::count(credited, 1) > 0) MoveCreditedPunchesIntoPlace();
 
     const auto anzOk =
         std::ranges::count_if(Stempel, [](const TTeilnStempel& punch) { return punch.PNr > 0; });
@@ -134,7 +134,7 @@ bool TChipSatz::CheckCode() {
 
 // Moves credited punches to the places of missing controls. After a change of course, they may be
 // in the wrong place on the card.
-void TChipSatz::MoveCreditedToMissingPosten() {
+void TChipSatz::MoveCreditedPunchesIntoPlace() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
             return punch.CodeZeit == Zeit::Credited && punch.PNr == 0 &&

@@ -53,7 +53,7 @@ void StoreSecondCardInBckTeam(TStaffelTables& db, int lNr, int chipNr, int merge
 
 // Deletes the runner's read card and card number, unless he has another card by now. Deletes a
 // reserve team as a whole.
-void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
+void DeleteCardAndChipNrOrReserve(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
         return;
@@ -103,7 +103,7 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
         StoreSecondCardInBckTeam(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
         if (parkedIdNr != second.IdNr) {
-            if (second.IdNr != main.IdNr) DeleteCardAndUnassignChip(db, second);
+            if (second.IdNr != main.IdNr) DeleteCardAndChipNrOrReserve(db, second);
             second.IdNr = parkedIdNr;
             second.WriteToDB(db.Chip, false);
         }

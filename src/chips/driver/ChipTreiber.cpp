@@ -207,7 +207,7 @@ void TBaseChipTreiber::StartLeseStation() {
     ShowLED(ChipLSBusy);
     if (!TryOpenPort() || !PrepareDevice()) {
         ClosePort();
-        RepeatArrivalLater();
+        RepeatDeviceArrivalLater();
         ReportAndAbort(LastErrorCode != ChipFehler::NoError ? LastErrorCode
                                                             : ChipFehler::NichtBereit);
     }
@@ -230,7 +230,7 @@ void TBaseChipTreiber::HandlePortLost() {
     ClosePort();
     ReportError(ChipFehler::NichtBereit);
     arrivalsLeft_ = Arrivals;
-    RepeatArrivalLater();
+    RepeatDeviceArrivalLater();
 }
 
 void TBaseChipTreiber::HandleDeviceChange(const QString& name, bool arrived) {
@@ -240,7 +240,7 @@ void TBaseChipTreiber::HandleDeviceChange(const QString& name, bool arrived) {
     OnDeviceArrival(name);
 }
 
-void TBaseChipTreiber::RepeatArrivalLater() {
+void TBaseChipTreiber::RepeatDeviceArrivalLater() {
     if (arrivalsLeft_ <= 0) return;
     --arrivalsLeft_;
     repeatedArrival_ = aktDeviceName;

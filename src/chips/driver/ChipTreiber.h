@@ -146,7 +146,7 @@ private:
     bool TryOpenPort();
     void HandlePortLost();
     void HandleDeviceChange(const QString& name, bool arrived);
-    void RepeatArrivalLater();
+    void RepeatDeviceArrivalLater();
 
     static inline std::vector<const TBaseChipTreiber*> all_;
 

@@ -62,11 +62,11 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     };
     box->InitBar(1, zeiten.MaxStepCount());
     box->Show();
-    if (!zeiten.HasTimesToCorrect()) return;
+    if (!zeiten.HasWrongZiele()) return;
     if (!box) Abort();
     box->InitBar(1, zeiten.MaxStepCount());
     box->WriteLabel("Korrigiere Start-/Zielzeiten ...");
-    zeiten.CorrectTimes();
+    zeiten.CorrectWrongZiele();
 }
 
 } // namespace

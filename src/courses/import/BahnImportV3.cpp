@@ -21,7 +21,7 @@ enum { rfCodeNr = 2, rfReserve };
 void TBahnImportV3::CheckRecord(const TImportLine& first) {
     if (!first.Text(1).isEmpty()) Reject("Bahn nicht gefunden");
     if (first.Text(bfFamily).isEmpty()) Reject("Bahnbezeichnung fehlt");
-    if (Handler.ImportAction != iaNeu) LocateFamilyOrReject(first.Text(bfFamily));
+    if (Handler.ImportAction != iaNeu) LocateAndCheckFamily(first.Text(bfFamily));
 }
 
 void TBahnImportV3::CollectVarianten(const TRecord& record) {
@@ -51,7 +51,7 @@ void TBahnImportV3::ImportRecord(const TRecord& record) {
 
 void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
     const bool hasBahn = TryOrLogError(line, Counts.Bahnen, BahnNotImported, [&] {
-        LocateFamilyOrReject(line.Text(bfFamily));
+        LocateAndCheckFamily(line.Text(bfFamily));
         InsertPosten(line, line.Texts(bfPosten, line.Count()));
         ImportFamily(line);
     });
@@ -67,7 +67,7 @@ bool TBahnImportV3::IsBahnReadOnly() const {
     return Handler.ImportAction == iaAdd && !families_.contains(AktBahnNr());
 }
 
-bool TBahnImportV3::LocateFamilyOrReject(const QString& family) {
+bool TBahnImportV3::LocateAndCheckFamily(const QString& family) {
     if (family.isEmpty()) Reject("Bahnbezeichnung fehlt");
     if (!LocateBahn(family)) {
         if (Handler.ImportAction == iaUpdate) Reject("Bahn nicht gefunden");
@@ -81,7 +81,7 @@ bool TBahnImportV3::LocateFamilyOrReject(const QString& family) {
 
 void TBahnImportV3::ImportFamily(const TImportLine& line) {
     const QString family = line.Text(bfFamily);
-    if (LocateFamilyOrReject(family)) {
+    if (LocateAndCheckFamily(family)) {
         DBs.BahnenDB.Edit();
         DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).SetValue(true);
         SetStartAndZiel(TextIfPresent(line, bfStart), TextIfPresent(line, bfZiel));

@@ -23,7 +23,7 @@ private:
     void ImportV3Bahn(const TImportLine& line);
     void ImportV3KatBahn(const TImportLine& line);
     void ImportV3PosReserv(const TImportLine& line);
-    bool LocateFamilyOrReject(const QString& family); // false if the family is new
+    bool LocateAndCheckFamily(const QString& family); // false if the family is new
     // The next two functions refer to the current course.
     bool IsBahnOfOtherFamily(const QString& family) const;
     bool IsBahnReadOnly() const;

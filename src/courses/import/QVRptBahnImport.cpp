@@ -127,7 +127,7 @@ void TQVRptBahnImportForm::ImportRecords() {
 
 // If the file has a new course that nobody runs, reports all used courses that the file lacks: the
 // new course may be a corrected version of one of them.
-void TQVRptBahnImportForm::CollectBahnenMissingInFile() {
+void TQVRptBahnImportForm::CollectKeptBahnenNotInFile() {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
     const TBahnDeletionPlan plan(dbs_, false, false);
@@ -140,7 +140,7 @@ void TQVRptBahnImportForm::CollectBahnenMissingInFile() {
 }
 
 void TQVRptBahnImportForm::AfterImport() {
-    if (ImportHandler.ImportAction != iaNeu) CollectBahnenMissingInFile();
+    if (ImportHandler.ImportAction != iaNeu) CollectKeptBahnenNotInFile();
     if (!deletedPosten_.isEmpty()) {
         RunStepsInBatches(1, [&](int) {
             for (const QString& pair : DeleteOrphanedReservePosten(dbs_, deletedPosten_)) {

@@ -30,7 +30,7 @@ private:
     std::unique_ptr<TBahnImport> CreateImport();
     QList<TBahnImport::TRecord> ParseRecords(const TBahnImport& import) const;
     void ImportRecords();
-    void CollectBahnenMissingInFile();
+    void CollectKeptBahnenNotInFile();
     TBahnDeletionPlan PlanDeletion() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
     }

@@ -143,14 +143,15 @@ TKombi TVerteilungImport::FindKombiOrReject(const TStaffel& staffel, int leg, co
     if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
     const TBahnDef& bahn = bahnen_[bahnNr];
-    CheckFamily(family, bahn);
+    RejectIfFamilyOfOtherBahn(family, bahn);
     const bool hasNoFamily = format_ == kfXMLV3 && family.isEmpty() && !BahnHasKombi(text, bahn);
     return ParseKombiOrReject(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
 // Rejects the line if `family` is the name of a stored course that the leg doesn't have. Accepts an
 // unknown name, since the leg's course may have been renamed.
-void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
+void TVerteilungImport::RejectIfFamilyOfOtherBahn(const QString& family,
+                                                  const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
     const auto hasFamilyName = [&](const TBahnDef& each) { return each.HasBez(bez); };
     if (bez.isEmpty() || hasFamilyName(bahn) || std::ranges::none_of(bahnen_, hasFamilyName))

@@ -48,7 +48,7 @@ private:
                      const QList<int>& posten = {});
     TKombi FindKombiOrReject(const TStaffel& staffel, int leg, const QString& text,
                              const QString& family);
-    void CheckFamily(const QString& family, const TBahnDef& bahn) const;
+    void RejectIfFamilyOfOtherBahn(const QString& family, const TBahnDef& bahn) const;
     TKombi ParseKombiOrReject(const QString& text, const TBahnDef& bahn);
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
     QString CourseFamilyOf(const TImportLine& line) const;

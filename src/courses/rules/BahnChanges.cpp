@@ -22,7 +22,7 @@ void MoveTeileToBahn(TTableCursor& teile, int from, int to) {
 }
 
 // Adds a number to the default name if a user has given that name to another course.
-QString GetUniqueBahnBez(TTableCursor& bahnen, int bahnNr) {
+QString GetUniqueDefaultBahnBez(TTableCursor& bahnen, int bahnNr) {
     QString bez = GetDefaultBahnBez(bahnNr);
     for (int n = 2; !IsValueUnique(bahnen, Bahnen::Bez, bez, true); ++n) {
         bez = QString("%1 (%2)").arg(GetDefaultBahnBez(bahnNr)).arg(n);
@@ -75,7 +75,7 @@ int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& 
     TTableTransaction transaction({&bahnen, &copies});
     if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return bahnNr;
     const int neuNr = GetNextIdNr(bahnen, {}, 1);
-    const QString bez = GetUniqueBahnBez(bahnen, neuNr);
+    const QString bez = GetUniqueDefaultBahnBez(bahnen, neuNr);
     bahnen.AppendCopy();
     bahnen.FieldByName(Bahnen::BahnNr).SetValue(neuNr);
     bahnen.FieldByName(Bahnen::Bez).SetValue(bez);

@@ -46,7 +46,7 @@ bool IsCfgTable(const QString& file) {
 }
 
 // Clears what the club has paid and ordered. The record must be in edit state.
-void ClearSondergelder(TDataSet& clubDB) {
+void ClearSondergelderOfClub(TDataSet& clubDB) {
     for (int i = 1; i <= 5; ++i) {
         clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
         clubDB.FieldByName(Club::SG(i)).SetValue(0.0);
@@ -232,7 +232,7 @@ void TWKCopier::CopyClubs() {
     TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
     CopyReferencedAdressen(Club::Table,
                            {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
-    if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearSondergelder);
+    if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearSondergelderOfClub);
 }
 
 void TWKCopier::CopyReferencedAdressen(const QString& tableName, const QStringList& fields) {

@@ -89,7 +89,7 @@ TMissingRecords FindMissingRecords(const QString& wkVerz) {
     return Find(katDB, clubDB, teilnDB, teilnStDB);
 }
 
-void ReportMissingRecords(const QString& wkVerz) {
+void ReportMissingRecordsAndSkipIdNrs(const QString& wkVerz) {
     TMissingRecords lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindMissingRecords(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;

@@ -27,7 +27,7 @@ TMissingRecords FindMissingRecords(const QString& wkVerz);
 
 // Call this after opening a competition. Tells the user which tables don't fit together. New
 // teams don't get the numbers of missing teams, since they would get these teams' runners too.
-void ReportMissingRecords(const QString& wkVerz);
+void ReportMissingRecordsAndSkipIdNrs(const QString& wkVerz);
 // Adds empty places to teams without runners. If a runner's team is missing, creates it without a
 // class.
 void CreateMissingRecords(const QString& wkVerz, const TMissingRecords& lost);

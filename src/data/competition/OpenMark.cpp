@@ -37,7 +37,7 @@ void SetOpenMark(const QString& verz) {
     }
 }
 
-QStringList PCsOfOtherWKUsers(const QString& verz) {
+QStringList PCsOfOtherUsersOfWK(const QString& verz) {
     const QDir folder(PathAsOnDisk(verz));
     QStringList pcs;
     for (const QString& name : folder.entryList({Start + '*' + End}, QDir::Files)) {

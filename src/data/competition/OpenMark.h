@@ -8,7 +8,7 @@
 // competition is marked. The mark ends with the program, even after a crash. Ignores errors.
 void SetOpenMark(const QString& verz);
 
-QStringList PCsOfOtherWKUsers(const QString& verz); // names of the PCs
+QStringList PCsOfOtherUsersOfWK(const QString& verz); // names of the PCs
 
 // Deletes mark files that a synchronisation service has copied from other PCs, and returns these
 // PCs. They have a copy of the folder open, or the program was killed there.

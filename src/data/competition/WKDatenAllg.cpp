@@ -133,7 +133,7 @@ void TUrWKDaten::CheckDBVersion() {
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
     const auto checkOthers = [this] {
-        const QStringList pcs = PCsOfOtherWKUsers(aktWKVerz);
+        const QStringList pcs = PCsOfOtherUsersOfWK(aktWKVerz);
         if (pcs.isEmpty()) return;
         ShowFehlerAbort(nullptr, MLText(OlderVersionText) + '\n' + MLText(NeedsExclusiveText) +
                                      "\nPC: " + pcs.join(", "));

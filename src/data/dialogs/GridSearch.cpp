@@ -63,8 +63,8 @@ void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table) {
 }
 
 // Finds the class or club with the name nearest to `text`, and moves `table` to its first record.
-static void LocateByNearestName(const QString& text, TKarteiTable& table, const char* keyField,
-                                TKarteiTable& names, const char* nameIndex) {
+static void FindNearestByName(const QString& text, TKarteiTable& table, const char* keyField,
+                              TKarteiTable& names, const char* nameIndex) {
     const TIndexGuard index(names);
     names.SetIndexName(nameIndex);
     names.FindNearest({text});
@@ -77,9 +77,9 @@ void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& k
     if (index == ArTeiln::ByName || index == ArTeiln::ByDBIdNr) {
         table.FindNearest({text});
     } else if (index == ArTeiln::ByKatNr) {
-        LocateByNearestName(text, table, ArTeiln::KatNr, katDB, ArKat::ByKatKurz);
+        FindNearestByName(text, table, ArTeiln::KatNr, katDB, ArKat::ByKatKurz);
     } else if (index == ArTeiln::ByClubNr) {
-        LocateByNearestName(text, table, ArTeiln::ClubNr, clubDB, Club::ByOrtAbk);
+        FindNearestByName(text, table, ArTeiln::ClubNr, clubDB, Club::ByOrtAbk);
     } else if (index == ArTeiln::ByChipNr || index == ArTeiln::ByChipNrDaze || index.isEmpty()) {
         bool isNumber = false;
         const int number = text.trimmed().toInt(&isNumber);

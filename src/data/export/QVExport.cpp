@@ -88,7 +88,7 @@ static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const 
     r.xmlZeit = lauf.Einzel.Wert;
     const bool isDecided =
         dbs.TeilnStDB.FieldByName(TeilnSt::Gesagt).AsString() == QString::number(lauf.Ziel.NCKen);
-    const bool isOpen = dbs.IsProvisional && LacksOnlyFinish(lauf.Ziel, isDecided);
+    const bool isOpen = dbs.IsProvisional && IsDisquForMissingFinish(lauf.Ziel, isDecided);
     r.xmlncKen = isOpen ? Wertung::OK : lauf.Einzel.NCKen;
     r.Start = ZeitText(r.XMLStart, anzeige);
     r.Ziel = ZeitText(r.xmlZiel, anzeige);

@@ -24,7 +24,7 @@ struct TQVExportDBs {
     TDataSet& KatDB;
     TDataSet* BahnTeilDB = nullptr; // for courses
     TDataSet* AdressDB = nullptr;   // for the addresses of runners and clubs
-    bool IsProvisional = false;     // the race is still running: see LacksOnlyFinish
+    bool IsProvisional = false;     // the race is still running: see IsDisquForMissingFinish
     bool ShowsForks = true;         // false: exports only courses without forks
 };
 

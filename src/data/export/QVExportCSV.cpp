@@ -70,7 +70,7 @@ QString TeamColumnHeadsCSV() {
     return CSVLabels({"Verein", "Katnr", "Kurz", "Bez"});
 }
 
-QString TeamColumnsCSV(const TQVExportDBs& dbs) {
+QString TeamColumnValuesCSV(const TQVExportDBs& dbs) {
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
     return CSVTexts({GetClubText(value(Teiln::ClubNr), dbs.ClubDB, true)}) +
            CSVValues({value(Teiln::KatNr).toString()}) +

@@ -24,7 +24,7 @@ QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs&
 // The last columns, which identify a runner's team. With them, a list of runners can be imported
 // again after the bib numbers were drawn.
 QString TeamColumnHeadsCSV();
-QString TeamColumnsCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
+QString TeamColumnValuesCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
 
 // The heads of CSV columns. The windows of classes and courses write the other lines.
 QString LoadExportCSVLabelKat();

@@ -162,7 +162,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
 }
 
 // Updates the legs in order, since each leg starts at the finish of the previous one.
-void TRaceTeam::UpdateExpectedLegs() {
+void TRaceTeam::UpdateExpectedLegResults() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
         if (punch) expectedLegs_ = ExpectedLegs().WithZielAndNCKenOK(*Kat, lNr, punch->WKZeit);
@@ -228,7 +228,7 @@ bool TRaceTeam::HasSlightlyDifferentTotal(const TRaceTeam& other) const {
     return own.Counts() && others.Counts() && between > 0 && between <= 2 * Zeit::Sekunde;
 }
 
-bool TRaceTeam::UsedNotstart(int lNr) const {
+bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
@@ -254,7 +254,7 @@ QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);
 }
 
-std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs) {
+std::vector<int> ControlPositionsOnLeg(const std::vector<int>& pNrs) {
     std::vector<int> stages;
     for (std::size_t i = 0; i < pNrs.size(); ++i) {
         const bool isFork = i > 0 && pNrs[i] > 0 && pNrs[i] == pNrs[i - 1];

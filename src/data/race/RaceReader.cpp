@@ -246,13 +246,13 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
             continue;
         teamPunches.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.UpdateExpectedLegs();
+    for (auto& [idNr, team] : race.Teams) team.UpdateExpectedLegResults();
 }
 
 static void ClearDisquWithoutFinish(TRaceTeam& team) {
     for (TRaceRunner& runner : team.Runners) {
         const TRaceZeit ziel{runner.Ziel, runner.Einzel.NCKen};
-        if (!LacksOnlyFinish(ziel, runner.IsDecided)) continue;
+        if (!IsDisquForMissingFinish(ziel, runner.IsDecided)) continue;
         runner.Einzel = {};
         if (runner.Xtra || !team.Kat) continue;
         team.Legs = team.Legs.WithZielAndNCKenOK(*team.Kat, runner.Leg(), Zeit::Keine);
@@ -305,7 +305,7 @@ TRacePunch ReadPunch(TDataSet& spPunchDB) {
     return PunchOf(TActiveRecord{spPunchDB});
 }
 
-bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided) {
+bool IsDisquForMissingFinish(const TRaceZeit& ziel, bool isDecided) {
     return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu && !isDecided;
 }
 

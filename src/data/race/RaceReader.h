@@ -19,7 +19,7 @@ struct TRaceSources { // the tables must be open and without filters
 struct TRaceScope {
     std::optional<int> KatNr; // only the teams of this class
     bool WithCards = false;
-    bool IsProvisional = false; // a missing finish is no "Disqu" yet: see LacksOnlyFinish
+    bool IsProvisional = false; // a missing finish is no "Disqu" yet: see IsDisquForMissingFinish
     int NameLayout = 0;
     bool AllTeams = false; // also teams of the reserve class and of deleted classes
     bool Details = false;  // ids and further cards of runners; finish punches of cards
@@ -38,7 +38,7 @@ TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
 // Returns whether the stored code "Disqu" only means that the card has no finish punch. Officials
 // may still type the finish time. Returns false if a person has set the code (`isDecided`).
-bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
+bool IsDisquForMissingFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---
 

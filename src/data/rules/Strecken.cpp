@@ -213,7 +213,7 @@ void DeleteCard(TKarteiTable& cards, int runner) {
 }
 
 // Copies the read card of runner `from` to runner `to`. Returns false if there is none.
-bool CopyCard(TTableCursor& cards, int from, int to) {
+bool CopyCardOverExisting(TTableCursor& cards, int from, int to) {
     if (!cards.Locate(Chip::IdNr, from)) return false;
     DeleteCard(cards, to);
     for (int tbNr = 1; cards.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{from, tbNr});
@@ -257,7 +257,7 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
 
 // An extra runner who counts for his team has two records. Copies `runner` to the other one, and
 // returns the other one's IdNr, or -1 if there is none.
-static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
+static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
         RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
@@ -279,10 +279,10 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
                            const TKarteiTable* chipDB) {
     TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = CopyToDuplicateRecord(former, runners, runner);
+    const int other = CopyToDuplicateAndGetIdNr(former, runners, runner);
     if (other < 0 || !chipDB) return other >= 0;
     TTableCursor cards(*chipDB);
-    if (!CopyCard(cards, runner, other)) DeleteCard(cards, other);
+    if (!CopyCardOverExisting(cards, runner, other)) DeleteCard(cards, other);
     return true;
 }
 
@@ -341,7 +341,8 @@ void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
         PostWithNewIdNr(runners);
     }
     runners.StoreValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen, strecke.Gesagt});
-    if (!cards.Locate(Chip::IdNr, IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
+    if (!cards.Locate(Chip::IdNr, IdNrOf(runners)))
+        CopyCardOverExisting(cards, runner, IdNrOf(runners));
 }
 
 } // namespace
@@ -394,7 +395,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
         // The former runner's result is in the record `kept` now. Copies his card there too.
-        if (kept != xtra) CopyCard(cards, runner, kept);
+        if (kept != xtra) CopyCardOverExisting(cards, runner, kept);
     }
 
     runners.Locate(TeilnSt::IdNr, runner);
@@ -402,7 +403,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
     // If the new runner has no card, deletes the former runner's one, which was copied to `kept`.
-    if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
+    if (!CopyCardOverExisting(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();
     teilnDB.Refresh();
@@ -415,7 +416,7 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
     former.ChipNr = std::max(0, altChipNr.toInt());
     TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = CopyToDuplicateRecord(former, runners, runner);
+    const int other = CopyToDuplicateAndGetIdNr(former, runners, runner);
     if (other < 0) return;
     const std::optional<TCountedLeg> strecke = CountedLegIfXtrasAllowed(teilnDB, teilnStDB, katDB);
     if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
@@ -425,7 +426,8 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
     if (!chipDB) return;
     TTableCursor cards(*chipDB);
     const bool hasChip = !teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull();
-    if (deleteChip || !hasChip || !CopyCard(cards, runner, other)) DeleteCard(cards, other);
+    if (deleteChip || !hasChip || !CopyCardOverExisting(cards, runner, other))
+        DeleteCard(cards, other);
 }
 
 // --- Lists ---

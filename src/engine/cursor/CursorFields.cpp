@@ -131,7 +131,7 @@ void TKarteiCursor::CalcExpressionFields(std::uint8_t* record) {
     FCalculatingFields = true;
     TKarteiScopeGuard done([&] { FCalculatingFields = false; });
     const auto onField = [&](const std::uint8_t* recordData, TKarteiExprToken& fieldToken) {
-        SupplyFieldValue(*this, fnStored, recordData, fieldToken);
+        ReadFieldIntoToken(*this, fnStored, recordData, fieldToken);
     };
     for (const TKarteiFieldDefinition& field : FFieldDefinitions) {
         const auto number = static_cast<std::size_t>(field.ExpressionTokens);
@@ -144,8 +144,8 @@ void TKarteiCursor::CalcExpressionFields(std::uint8_t* record) {
     }
 }
 
-void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const std::uint8_t* record,
-                      TKarteiExprToken& fieldToken) {
+void ReadFieldIntoToken(TKarteiCursor& cursor, TKarteiNumbering numbering,
+                        const std::uint8_t* record, TKarteiExprToken& fieldToken) {
     const TKarteiFieldDefinition& field =
         cursor.GetFieldDefinition(fieldToken.FieldNumber, numbering);
     if (field.DataType == dtBlob) {

@@ -49,7 +49,7 @@ void TKarteiCursor::EmptyTable() {
     CheckExclusive();
     CheckNotReadOnly();
     TKarteiTextSettings textSettings;
-    textSettings.LoadOrUseDefaults(Index());
+    textSettings.LoadUnlessDamaged(Index());
     FTableManager->EmptyTable([&] { textSettings.Store(Index()); });
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
@@ -58,7 +58,7 @@ void TKarteiCursor::EmptyTable() {
 
 TKarteiTextSettings TKarteiCursor::ReadTextSettings() {
     TKarteiTextSettings settings;
-    if (!settings.LoadOrUseDefaults(Index())) Index().RaiseCorruptError();
+    if (!settings.LoadUnlessDamaged(Index())) Index().RaiseCorruptError();
     return settings;
 }
 

@@ -25,8 +25,8 @@ const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
 
 // Stores the value of fieldToken's field in the token, as TKarteiEvaluateFieldEvent requires.
 // `numbering` applies to the token's FieldNumber.
-void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const std::uint8_t* record,
-                      TKarteiExprToken& fieldToken);
+void ReadFieldIntoToken(TKarteiCursor& cursor, TKarteiNumbering numbering,
+                        const std::uint8_t* record, TKarteiExprToken& fieldToken);
 
 // Returns the whole content of a BLOB field, empty for Null. May be called during any other
 // operation: it neither changes the record nor looks for other users' changes.

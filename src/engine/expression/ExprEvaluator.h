@@ -39,7 +39,7 @@ private:
     void EvaluateTextPart(TKarteiExprToken& token) const;
     void EvaluateRepeat(TKarteiExprToken& token) const;
     void EvaluateReplace(TKarteiExprToken& token) const;
-    void EvaluatePositionOrCount(TKarteiExprToken& token) const;
+    void EvaluatePosOccursOrLength(TKarteiExprToken& token) const;
     void EvaluateMSecsPart(TKarteiExprToken& token) const;
     void EvaluateRoundingOrSign(TKarteiExprToken& token) const;
     void EvaluateMathematical(TKarteiExprToken& token) const;

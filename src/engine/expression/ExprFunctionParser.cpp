@@ -118,13 +118,13 @@ void TKarteiExprParser::ParseArgument(TKarteiExprToken& token, char kind,
         return AddArgument(token, std::move(blank));
     }
     case 'w':
-        return ParseQualifier(token);
+        return ParseFunctionQualifier(token);
     default:
         ParseDataTypeExpression(token, options);
     }
 }
 
-void TKarteiExprParser::ParseQualifier(TKarteiExprToken& token) {
+void TKarteiExprParser::ParseFunctionQualifier(TKarteiExprToken& token) {
     TKarteiExprOperator first = eoNOTDEFINED;
     const auto words = ExprQualifiers(token.TokenOperator, first);
     const auto word = std::find_if(words.begin(), words.end(),

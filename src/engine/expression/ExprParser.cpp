@@ -99,9 +99,10 @@ void TKarteiExprParser::AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr
     token.ArgumentExpTokens.push_back(std::move(argument));
 }
 
-TKarteiExprTokenPtr TKarteiExprParser::ParseRightOperand(TKarteiExprTokenPtr token,
-                                                         TKarteiExprTokenPtr left, TLevel level,
-                                                         TKarteiParseOptions options) {
+TKarteiExprTokenPtr TKarteiExprParser::ParseRestOfBinaryOperation(TKarteiExprTokenPtr token,
+                                                                  TKarteiExprTokenPtr left,
+                                                                  TLevel level,
+                                                                  TKarteiParseOptions options) {
     CheckNotAsterisk(*left);
     NextToken();
     token->RightExpToken = (this->*level)(options & ~pmAllowAllFields);
@@ -116,8 +117,8 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression1(TKarteiParseOptions opti
     while (CheckTokenSymbol("OR")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoOR);
         SetBooleanType(*token);
-        tree = ParseRightOperand(std::move(token), std::move(tree),
-                                 &TKarteiExprParser::ParseExpression2, options);
+        tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
+                                          &TKarteiExprParser::ParseExpression2, options);
     }
     return tree;
 }
@@ -127,8 +128,8 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression2(TKarteiParseOptions opti
     while (CheckTokenSymbol("AND")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoAND);
         SetBooleanType(*token);
-        tree = ParseRightOperand(std::move(token), std::move(tree),
-                                 &TKarteiExprParser::ParseExpression3, options);
+        tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
+                                          &TKarteiExprParser::ParseExpression3, options);
     }
     return tree;
 }
@@ -288,8 +289,8 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression5(TKarteiParseOptions opti
             token->TokenLiteral = SaveTokenLiteralString();
         }
         token->CopyTypeFrom(*tree);
-        tree = ParseRightOperand(std::move(token), std::move(tree),
-                                 &TKarteiExprParser::ParseExpression6, options);
+        tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
+                                          &TKarteiExprParser::ParseExpression6, options);
     }
     return tree;
 }
@@ -304,8 +305,8 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression6(TKarteiParseOptions opti
         if (op == eoNOTDEFINED) return tree;
         TKarteiExprTokenPtr token = NewToken(etBINARY, op);
         token->CopyTypeFrom(*tree);
-        tree = ParseRightOperand(std::move(token), std::move(tree),
-                                 &TKarteiExprParser::ParseExpression7, options);
+        tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
+                                          &TKarteiExprParser::ParseExpression7, options);
     }
 }
 

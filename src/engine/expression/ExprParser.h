@@ -72,8 +72,9 @@ private:
     void AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const;
 
     // The current token must be the operator's last character or word.
-    TKarteiExprTokenPtr ParseRightOperand(TKarteiExprTokenPtr token, TKarteiExprTokenPtr left,
-                                          TLevel level, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseRestOfBinaryOperation(TKarteiExprTokenPtr token,
+                                                   TKarteiExprTokenPtr left, TLevel level,
+                                                   TKarteiParseOptions options);
 
     // These return null and don't change `left` if the current token begins something else.
     TKarteiExprTokenPtr ParseComparison(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
@@ -96,7 +97,7 @@ private:
     void ParseArguments(TKarteiExprToken& token, std::string_view form,
                         TKarteiParseOptions options);
     void ParseArgument(TKarteiExprToken& token, char kind, TKarteiParseOptions options);
-    void ParseQualifier(TKarteiExprToken& token);
+    void ParseFunctionQualifier(TKarteiExprToken& token);
     void ParseOptionalParentheses(TKarteiExprToken& token, TKarteiParseOptions options);
     void ParseCase(TKarteiExprToken& token, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseCaseTest(const TKarteiExprToken* value, TKarteiParseOptions options);

@@ -160,7 +160,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
     case eoPOS:
     case eoOCCURS:
     case eoLENGTH:
-        return EvaluatePositionOrCount(token);
+        return EvaluatePosOccursOrLength(token);
     case eoCAST:
         return Assign(token, *token.ArgumentExpTokens[0]);
     case eoIF:
@@ -267,7 +267,7 @@ void TKarteiExprEvaluator::EvaluateReplace(TKarteiExprToken& token) const {
 }
 
 // POS, OCCURS and LENGTH are 0 if the text is NULL.
-void TKarteiExprEvaluator::EvaluatePositionOrCount(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluatePosOccursOrLength(TKarteiExprToken& token) const {
     EvaluateArguments(token);
     const TKarteiExprToken& source = *token.ArgumentExpTokens.back();
     const std::string_view text = source.IsNull ? std::string_view() : source.Value.Text();

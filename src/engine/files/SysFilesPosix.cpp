@@ -32,7 +32,7 @@ static_assert(sizeof(off_t) == 8);
 
 const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
 
-bool FailWithErrno(int error) {
+bool SetErrnoAndFail(int error) {
     errno = error;
     return false;
 }
@@ -110,7 +110,7 @@ bool SetLock(int file, short type, std::int64_t offset, std::int64_t length) {
     lock.l_len = length;
     while (fcntl(file, F_OFD_SETLK, &lock) != 0) {
         if (errno != EINTR)
-            return errno == EAGAIN || errno == EACCES ? FailWithErrno(EBUSY) : false;
+            return errno == EAGAIN || errno == EACCES ? SetErrnoAndFail(EBUSY) : false;
     }
     return true;
 }
@@ -132,7 +132,7 @@ bool LockExclusively(int file, std::int64_t offset, std::int64_t length) {
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
-    return FailWithErrno(EBUSY);
+    return SetErrnoAndFail(EBUSY);
 }
 
 bool LockOpenByte(int file, bool exclusive) {
@@ -155,7 +155,7 @@ bool IsStillNamed(int file, const std::string& path) {
 
 bool IsPlainFile(int file) {
     struct stat info;
-    return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || FailWithErrno(EACCES));
+    return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || SetErrnoAndFail(EACCES));
 }
 
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
@@ -201,7 +201,7 @@ bool MoveWithoutReplacing(const std::string& path, const std::string& newPath, T
         if (link(path.c_str(), newPath.c_str()) == 0) return unlink(path.c_str()) == 0;
         if (errno == EEXIST) return false;
     }
-    if (access(newPath.c_str(), F_OK) == 0) return FailWithErrno(EEXIST);
+    if (access(newPath.c_str(), F_OK) == 0) return SetErrnoAndFail(EEXIST);
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
@@ -234,7 +234,7 @@ bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     if (count == 0 && SysFlushFile(target.Get()) && unlink(path.c_str()) == 0) return true;
     const int error = errno;
     unlink(newPath.c_str());
-    return FailWithErrno(error);
+    return SetErrnoAndFail(error);
 }
 
 // Returns the folder's entry that has this name in any letter case, or else the name itself.
@@ -299,7 +299,7 @@ TSysFile SysCreateFile(const std::string& name, bool, bool) {
     for (int attempt = 1; attempt <= MaxAttempts; ++attempt) {
         TOpenedFile existing = Open(path, O_RDWR, true);
         if (existing) {
-            if (IsMarkedReadOnly(path)) return FailWithErrno(EACCES), InvalidSysFile;
+            if (IsMarkedReadOnly(path)) return SetErrnoAndFail(EACCES), InvalidSysFile;
             return ftruncate(existing.Get(), 0) == 0 ? existing.Release() : InvalidSysFile;
         }
         if (errno != ENOENT) break;
@@ -387,7 +387,8 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     struct statx info;
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
     // Some file systems always report 0 links, so also check whether the file still has its name.
-    return info.stx_nlink == 0 && !IsStillNamed(own, PathAsOnDisk(name)) && !FailWithErrno(ESTALE);
+    return info.stx_nlink == 0 && !IsStillNamed(own, PathAsOnDisk(name)) &&
+           !SetErrnoAndFail(ESTALE);
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -401,7 +402,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 bool SysFileExists(const std::string& name) {
     struct stat info;
     return stat(UncachedPathAsOnDisk(name).c_str(), &info) == 0 &&
-           (!S_ISDIR(info.st_mode) || FailWithErrno(ENOENT));
+           (!S_ISDIR(info.st_mode) || SetErrnoAndFail(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -416,7 +417,7 @@ bool SysDeleteFile(const std::string& name) {
     const std::string path = PathAsOnDisk(name);
     const TOpenedFile file = OpenToRenameOrDelete(path);
     if (!file) return false;
-    return IsMarkedReadOnly(path) ? FailWithErrno(EACCES) : unlink(path.c_str()) == 0;
+    return IsMarkedReadOnly(path) ? SetErrnoAndFail(EACCES) : unlink(path.c_str()) == 0;
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
@@ -428,7 +429,7 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
         const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);
         return rename(path.c_str(), newPath.c_str()) == 0;
     }
-    if (access(found.c_str(), F_OK) == 0) return FailWithErrno(EEXIST);
+    if (access(found.c_str(), F_OK) == 0) return SetErrnoAndFail(EEXIST);
     return MoveWithoutReplacing(path, found, LookFirst) ||
            (errno == EXDEV && MoveByCopy(file.Get(), path, found));
 }
@@ -479,7 +480,7 @@ void SysCopyRights(const std::string& name, const std::vector<std::string>& mode
 }
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
-    return folder.Answers() || FailWithErrno(ETIMEDOUT);
+    return folder.Answers() || SetErrnoAndFail(ETIMEDOUT);
 }
 
 int SysLastError() {

@@ -35,7 +35,7 @@ HANDLE ToHandle(TSysFile file) {
     return reinterpret_cast<HANDLE>(file);
 }
 
-bool FailWithLastError(DWORD error) {
+bool SetLastErrorAndFail(DWORD error) {
     SetLastError(error);
     return false;
 }
@@ -183,7 +183,7 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 
 // Opens the file before emptying it, so that a file in use keeps its contents.
 TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
-    if (SysFileReadOnly(name) == 1) return FailWithLastError(ERROR_ACCESS_DENIED), InvalidSysFile;
+    if (SysFileReadOnly(name) == 1) return SetLastErrorAndFail(ERROR_ACCESS_DENIED), InvalidSysFile;
     TOpenedFile file = Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
                                    .Exclusive = true,
                                    .Disposition = OPEN_ALWAYS,
@@ -254,7 +254,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 bool SysFileExists(const std::string& name) {
     const DWORD attributes = GetFileAttributesW(WidePath(name).c_str());
     return attributes != INVALID_FILE_ATTRIBUTES &&
-           (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || FailWithLastError(ERROR_FILE_NOT_FOUND));
+           (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || SetLastErrorAndFail(ERROR_FILE_NOT_FOUND));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -314,7 +314,7 @@ bool SysIsOnNetwork(const std::string& folder) {
 void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
-    return folder.Answers() || FailWithLastError(ERROR_SEM_TIMEOUT);
+    return folder.Answers() || SetLastErrorAndFail(ERROR_SEM_TIMEOUT);
 }
 
 int SysLastError() {

@@ -18,7 +18,7 @@ TKarteiExpressionFilter::TKarteiExpressionFilter(TKarteiCursor& cursor,
       FCursor(cursor),
       FFilterTokens(std::move(filterTokens)),
       FOnField([&cursor](const std::uint8_t* record, TKarteiExprToken& column) {
-          SupplyFieldValue(cursor, fnStored, record, column);
+          ReadFieldIntoToken(cursor, fnStored, record, column);
       }) {
     OptimizeLevel = RateExpression(cursor, *FFilterTokens, options.CalculateCosts);
     FRewritten = RewriteExpression(FFilterTokens, options.CalculateCosts);

@@ -88,7 +88,7 @@ private:
 
 } // namespace
 
-bool TKarteiTextSettings::LoadOrUseDefaults(TKarteiIndexFile& file) {
+bool TKarteiTextSettings::LoadUnlessDamaged(TKarteiIndexFile& file) {
     *this = {};
     const int firstPage = file.GetDataRootPageNumber(TextIndexPos);
     if (firstPage == 0) return true;

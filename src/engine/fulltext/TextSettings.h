@@ -14,7 +14,7 @@ public:
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
 
     // Loads the defaults if the settings are missing or damaged. Returns false if they are damaged.
-    bool LoadOrUseDefaults(TKarteiIndexFile& file);
+    bool LoadUnlessDamaged(TKarteiIndexFile& file);
     void Store(TKarteiIndexFile& file) const; // the file must be empty; defaults aren't stored
     void ApplyDefinition(const TKarteiTableDefinition& definition); // only what the definition sets
 

@@ -36,7 +36,7 @@ static bool NeedsNewRecords(const TKarteiCursor& cursor, const TKarteiTableDefin
 static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
                                            const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
-    settings.LoadOrUseDefaults(cursor.Index());
+    settings.LoadUnlessDamaged(cursor.Index());
     settings.ApplyDefinition(definition);
     return settings;
 }
@@ -105,7 +105,7 @@ static bool CopyAndConfirmLosses(TKarteiCursor& oldTable, TKarteiCursor& newTabl
 static bool NeedsNewTextIndex(const TKarteiCursor& cursor,
                               const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
-    return !settings.LoadOrUseDefaults(cursor.Index()) ||
+    return !settings.LoadUnlessDamaged(cursor.Index()) ||
            settings != NewTextSettings(cursor, definition) ||
            IndexDefinitionChanged(cursor, cursor.GetIndexDefinition(TextIndexPos),
                                   definition.TextIndex, definition.Fields);

@@ -14,7 +14,7 @@ static int CopyRecords(TKarteiCursor& source, TKarteiRecordCopier& copier, bool 
 
 static TKarteiTextSettings TextSettingsOf(const TKarteiCursor& cursor) {
     TKarteiTextSettings settings;
-    settings.LoadOrUseDefaults(cursor.Index());
+    settings.LoadUnlessDamaged(cursor.Index());
     return settings;
 }
 

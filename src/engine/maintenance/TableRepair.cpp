@@ -60,7 +60,7 @@ void TKarteiTableRepair::CheckHeaders() {
 
     TKarteiIndexFile& index = FCursor.Index();
     FIndexValid = valid.Index && index.GetSize() == index.FileSize();
-    if (!FTextSettings.LoadOrUseDefaults(index)) {
+    if (!FTextSettings.LoadUnlessDamaged(index)) {
         FFindings.ReportAndMayRepair("Invalid or corrupt text indexing parameters in index");
         FIndexValid = false;
     }

@@ -332,7 +332,7 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
     } else {
         FLockManager.TransWriteLockDatabase();
     }
-    TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
+    TKarteiScopeGuard unlock([&] { ReleaseTransactionWriteLocks(); });
     const auto tables = FRestrictedTransaction ? FTransactionTables : OpenTables();
     const bool hasWritten = TKarteiTableManager::CommitTransaction(tables, forceFlush);
     if (!hasWritten && forceFlush) TryFlushLastCommit(tables);
@@ -386,7 +386,7 @@ void TKarteiDatabaseManager::CheckTransactionNotLost() const {
                                        .Message = "the transaction was rolled back"});
 }
 
-void TKarteiDatabaseManager::WriteUnlockTransaction() {
+void TKarteiDatabaseManager::ReleaseTransactionWriteLocks() {
     FLockManager.WriteUnlockTables(LocksOf(FTransactionTables));
     FLockManager.TransWriteUnlockDatabase();
 }
@@ -403,7 +403,7 @@ void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable
             if (table.TableLockManager()) table.TableLockManager()->TransUnlock();
         });
     });
-    TKarteiScopeGuard writeUnlock([&] { WriteUnlockTransaction(); });
+    TKarteiScopeGuard writeUnlock([&] { ReleaseTransactionWriteLocks(); });
     ForEachTableDespiteErrors(tables, [&](TKarteiTableManager& table) { (table.*endTable)(); });
     writeUnlock.Run();
     unlock.Run();

@@ -181,7 +181,7 @@ private:
     void CheckLocal() const;
     void OpenAndLockTransactionTables();
     void TryFlushLastCommit(const std::vector<TKarteiTableManager*>& tables);
-    void WriteUnlockTransaction();
+    void ReleaseTransactionWriteLocks();
     void EndTransaction(void (TKarteiTableManager::*endTable)());
     void TransactionTrigger(int type);
     [[noreturn]] void Raise(TKarteiErrorCode errorCode, const std::string& tableName) const;

@@ -24,7 +24,7 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
     columns->addLayout(middle);
     ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr}});
-    AddFixedKatChoice(kategorien_, middle);
+    AddDisabledKatChoice(kategorien_, middle);
     middle->addStretch();
     AddClubChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");

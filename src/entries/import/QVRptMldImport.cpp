@@ -239,7 +239,7 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
-        identity.AddRunner(::RunnerIdentityOf(runner, TeilnStDB));
+        identity.AddRunner(::IdentityInStoredForm(runner, TeilnStDB));
     }
     return identity;
 }
@@ -487,7 +487,7 @@ std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
         if (former) writer->SetFormerRunners(formerRunners);
-        writer->AdjustTeamToKatAndList();
+        writer->AdjustTeamToKatAndListOrder();
     });
     std::vector<int> refused;
     for (int i = 0; i < std::ssize(runners); ++i) {

@@ -62,7 +62,7 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 // - Zeit::Keine if the start can be computed
 // - otherwise the handover if it was later
 // - otherwise Zeit::Notstart
-static void ReplaceStartIfNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
+static void ReplaceStartIfEqualToNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
     if (start.Value() != notstart) return;
@@ -92,13 +92,13 @@ static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katD
 }
 
 // Without a finish, the result code "0" only means that there is no result yet.
-static bool IsNCKenKnown(const TRunnerFields& runner) {
+static bool HasMeaningfulNCKen(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }
 
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
-    const bool hasNCKen = IsNCKenKnown(runner);
+    const bool hasNCKen = HasMeaningfulNCKen(runner);
     const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
     const TRaceZeit stored = ReadLauf(teilnStDB, teilnDB, katDB).Ziel;
     const int ncKen = runner.NCKen.toInt();
@@ -136,7 +136,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
                !IsHandoverFromXtra(runner.Leg, ParseZeit(runner.Start, format), katDB, teilnDB,
                                    teilnStDB)) {
         setZeit(Teiln::Start(runner.Leg), runner.Start);
-        ReplaceStartIfNotstart(runner.Leg, katDB, teilnDB);
+        ReplaceStartIfEqualToNotstart(runner.Leg, katDB, teilnDB);
     }
     table.Post();
 }

@@ -20,7 +20,7 @@ void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last) {
     choice.SelectOrDefault(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
 }
 
-void AddFixedTeamAction(TImportChoice& choice, TControlPlace to) {
+void AddDisabledTeamActionChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Teiln", "Staffeln",
                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
     FindPart(choice.Group, "rb_TeilnUpdate")->setEnabled(false);
@@ -53,7 +53,7 @@ void AddKatChoice(TImportChoice& choice, TControlPlace to) {
                   TImportChoice::DeletingButton("rb_KatNeu", ccNeu)});
 }
 
-void AddFixedKatChoice(TImportChoice& choice, TControlPlace to) {
+void AddDisabledKatChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", ccUse}});
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }

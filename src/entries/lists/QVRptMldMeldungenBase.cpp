@@ -291,7 +291,7 @@ QString TQVRptMldMeldungenBaseForm::GetCSVRecord(int idNr) {
         AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
     const bool hasTeam =
         TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value());
-    return start + runner + adresse + (hasTeam ? TeamColumnsCSV(ExportDBs()) : QString());
+    return start + runner + adresse + (hasTeam ? TeamColumnValuesCSV(ExportDBs()) : QString());
 }
 
 QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {

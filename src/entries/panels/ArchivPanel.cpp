@@ -179,7 +179,7 @@ std::unique_ptr<TArchivDaten> OpenAktArchivOrForgetAndAbort() {
     }
 }
 
-void TArchivPanel::LinkOrForgetArchiv() {
+void TArchivPanel::LinkArchivTablesOrForget() {
     try {
         ArchivDaten = OpenAktArchivOrForgetAndAbort();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);

@@ -34,7 +34,7 @@ public:
     TZNGrid* ArchivGrid;
     TZNGridView* tvArchiv;
 
-    void LinkOrForgetArchiv(); // goes on without an archive that can't be opened
+    void LinkArchivTablesOrForget(); // goes on without an archive that can't be opened
     bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 

@@ -86,7 +86,7 @@ bool IsZusatzChipTeam(const TDataSet& teilnDB) {
     return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
-void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
+void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
     if (FormerNr(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.RejectAndAbort(
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
@@ -108,7 +108,7 @@ static bool IsValueRequired(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }
 
-void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
+void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
     const TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
     if (!startNr.IsNull() || !IsValueRequired(teilnDB, Teiln::StartNr)) return;
     if (!check.Confirm("Keine Startnummer eingetragen",
@@ -275,8 +275,8 @@ void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool ConfirmAdjustingTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                           const TUrWKDaten& wk) {
+bool ConfirmIfTeamsNeedAdjusting(IEingabeCheck& check, const TDataSet& katDB,
+                                 const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;

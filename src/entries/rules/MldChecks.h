@@ -23,9 +23,9 @@ bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
 // Rejects changes to a team for additional cards, and a new bib number for a team that has such
 // cards.
-void RejectZusatzChipTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
+void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the bib number, asks whether to save the team without it.
-void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
+void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks the team's fields that have no function of their own here. Set checksStartNr if start
 // numbers are visible, and isClubNeu if a new club is stored together with the team.
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
@@ -58,8 +58,8 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
 // If the class gets more or fewer legs or extra runners, asks whether to add and delete runners in
 // its teams, and aborts if the user refuses. Returns false if no team has to be adjusted.
-bool ConfirmAdjustingTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                           const TUrWKDaten& wk);
+bool ConfirmIfTeamsNeedAdjusting(IEingabeCheck& check, const TDataSet& katDB,
+                                 const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns the teams'
 // new fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

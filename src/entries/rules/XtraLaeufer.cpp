@@ -28,7 +28,7 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
 
 // Exchanges the read cards of two runners, and evaluates them again: a card that counted as a test
 // before the run may count as a run on the other leg.
-void SwapAndRecheckCards(TStaffelTables& staffeln, int team,
+void SwapCardsAndRecheck(TStaffelTables& staffeln, int team,
                          const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
     const int firstRunner = runnersByLeg.begin()->second,
@@ -153,7 +153,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
+bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return true;
     const int ownLNr = LNrOf(runners);
@@ -175,7 +175,7 @@ bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
     const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
     if (withChips && leg != otherLeg)
-        SwapAndRecheckCards(staffeln, team, {{leg, runner}, {otherLeg, other}});
+        SwapCardsAndRecheck(staffeln, team, {{leg, runner}, {otherLeg, other}});
     return withChips;
 }
 

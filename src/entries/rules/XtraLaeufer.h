@@ -34,7 +34,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // Exchanges the runner with the one on leg lNr, but not their courses. If neither has run yet, also
 // exchanges their cards, even if these were read in a test. Otherwise returns false.
-bool SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr);
+bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

@@ -60,8 +60,8 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
 
 // --- Opening ---
 
-void TQVMldTeilnehmerForm::LinkOrForgetArchiv() {
-    Archiv->LinkOrForgetArchiv();
+void TQVMldTeilnehmerForm::LinkArchivTablesOrForget() {
+    Archiv->LinkArchivTablesOrForget();
     spWorkBottom->SetCaption(Archiv->Caption());
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }

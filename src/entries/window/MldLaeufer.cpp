@@ -204,11 +204,11 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     CheckAndConfirmTeilnSt();
     if (IsBeingEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
-        CheckAndConfirmTeiln();
+        CheckConfirmAndCompleteTeiln();
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        RejectZusatzChipTeamChange(check, WorkDB);
+        RejectChangeOfZusatzChipTeam(check, WorkDB);
     }
     refused.dismiss();
 }
@@ -287,7 +287,7 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 
 void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
     if (spClubDetails->IsNewRecord()) miPostClick(); // saves the new club first
-    if (!TryLeaveNewRecord() || BottomPanel->isHidden()) return;
+    if (!LeaveNewRecordIfEmpty() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }

@@ -76,7 +76,7 @@ void TQVMldTeilnehmerForm::CancelRecord() {
 void TQVMldTeilnehmerForm::ValidateRecord() {
     switch (View()) {
     case vwTeiln:
-        if (!std::exchange(isTeilnChecked_, false)) CheckAndConfirmTeiln();
+        if (!std::exchange(isTeilnChecked_, false)) CheckConfirmAndCompleteTeiln();
         if (!spClubDetails->IsGeaendert() && !spClubDetails->IsNewRecord()) return;
         spClubDetails->Save();
         return ClClubDB.Refresh();
@@ -112,12 +112,12 @@ void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     check.CheckFehler();
 }
 
-void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
+void TQVMldTeilnehmerForm::CheckConfirmAndCompleteTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectUntouchedTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
-    RejectZusatzChipTeamChange(check, WorkDB);
-    if (withStartNr) ConfirmMissingStartNr(check, WorkDB);
+    RejectChangeOfZusatzChipTeam(check, WorkDB);
+    if (withStartNr) CheckAndConfirmMissingStartNr(check, WorkDB);
     spClubDetails->CheckAndLinkNewClub();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
@@ -178,7 +178,7 @@ void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckAndCompleteXtraFelder(check, KlKatDB);
-    const bool changesLaeufer = ConfirmAdjustingTeams(check, KlKatDB, WorkDB, *AktWK());
+    const bool changesLaeufer = ConfirmIfTeamsNeedAdjusting(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();

@@ -22,7 +22,7 @@ bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
     EditRecordOrAbort(TeilnStDB); // reads the runner again: another PC may have replaced him
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectZusatzChipTeamChange(check, WorkDB);
+    RejectChangeOfZusatzChipTeam(check, WorkDB);
     return true;
 }
 
@@ -47,8 +47,9 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     bool withChips = true;
-    ChangeLaeuferAndFocus(
-        lNr, [&](auto& staffeln) { withChips = SwapLaeuferAndUnusedChips(staffeln, runner, lNr); });
+    ChangeLaeuferAndFocus(lNr, [&](auto& staffeln) {
+        withChips = SwapLaeuferAndChipsIfUnused(staffeln, runner, lNr);
+    });
     if (withChips) return ShowDefaultHint();
     for (const int place : {lNr - direction, lNr}) {
         const auto textOf = [&](const char* field) {
@@ -91,7 +92,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
     AbortOnceIfRecordReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectZusatzChipTeamChange(check, WorkDB);
+    RejectChangeOfZusatzChipTeam(check, WorkDB);
     CheckCanBecomeVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();

@@ -53,7 +53,7 @@ void TQVMldTeilnehmerForm::LinkTables() {
     if (!AktWK()) return;
     for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
     TeilnStDB.SetIndexName("StLNr");
-    LinkOrForgetArchiv();
+    LinkArchivTablesOrForget();
 }
 
 void TQVMldTeilnehmerForm::OpenTables() {

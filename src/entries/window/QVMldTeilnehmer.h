@@ -175,7 +175,7 @@ protected:
 
     // Checks the team and asks the user, but stores nothing. Saving a runner calls this too; saving
     // his team then doesn't repeat it.
-    void CheckAndConfirmTeiln();
+    void CheckConfirmAndCompleteTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsOnEmptyNewRecord() const override;
     bool isTeilnChecked_ = false;
@@ -307,7 +307,7 @@ protected:
 
     // --- Archive: MldArchiv.cpp ---
     void BuildArchiv();
-    void LinkOrForgetArchiv();
+    void LinkArchivTablesOrForget();
     void OpenArchiv(bool testSize);
     void CloseArchiv() { Archiv->Close(); }
     void ReloadArchivInChosenMode();

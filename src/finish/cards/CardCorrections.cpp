@@ -172,7 +172,8 @@ std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
     return RunAndMoveRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
-int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
+int CorrectCardAndGetIdNr(TCardTables& db, const TChipSatz& seen,
+                          const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const std::optional<TChipSatz> former = db.LocateAndLoadCard(seen.IdNr);

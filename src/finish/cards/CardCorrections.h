@@ -51,4 +51,5 @@ struct TCardCorrection {
 // Applies the correction to `seen`, the card as LocateAndLoadCard() returned it. If people haven't
 // set a result code, the corrected card decides it. Returns the runner's IdNr, which may change on
 // a leg with extra runners.
-int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);
+int CorrectCardAndGetIdNr(TCardTables& db, const TChipSatz& seen,
+                          const TCardCorrection& correction);

@@ -32,7 +32,7 @@ void TCardTables::Refresh() {
 }
 
 // If the reserve class can't be created, the card is stored all the same.
-static std::vector<TTableCursor*> PrepareTransaction(TCardTables& db) {
+static std::vector<TTableCursor*> EnsureReserveKatAndGetTables(TCardTables& db) {
     TryChanges(db.Kat, [&] {
         if (!db.Kat.Locate(Kat::KatNr, ReserveKatNr)) CheckReserveKat(db.Kat);
     });
@@ -40,7 +40,7 @@ static std::vector<TTableCursor*> PrepareTransaction(TCardTables& db) {
 }
 
 TCardTables::TTransaction::TTransaction(TCardTables& db)
-    : TTableTransaction(PrepareTransaction(db)) {
+    : TTableTransaction(EnsureReserveKatAndGetTables(db)) {
     for (TTableCursor* table : {&db.Teiln, &db.TeilnSt, &db.Chip}) table->Refresh();
 }
 

@@ -330,13 +330,13 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
     if (laeufer.Leg() == 1) return start >= Zeit::Keine;
-    return HandoverStartOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
+    return HandoverStartOf(laeufer) >= Zeit::Keine && CanHaveStartedUntimed(laeufer);
 }
 
 // Returns whether the runner may have started although no handover time is known. A teammate who
 // came back without a time has handed over too. If all previous runners dropped out, the runner
 // starts in the mass restart or, without one, at once.
-bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::CanHaveStartedUntimed(const TZielLaeufer& laeufer) const {
     if (IsOnRestartLeg(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);

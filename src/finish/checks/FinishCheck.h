@@ -77,7 +77,7 @@ private:
     int ComputeLatestStart(const TZielLaeufer& laeufer) const;
     const TZielLaeufer* FindUnseenPredecessor(const TZielLaeufer& laeufer) const;
     int FindReturnTime(const TZielLaeufer& laeufer) const;
-    bool IsHandoverPossible(const TZielLaeufer& laeufer) const;
+    bool CanHaveStartedUntimed(const TZielLaeufer& laeufer) const;
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;

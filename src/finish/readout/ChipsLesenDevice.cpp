@@ -49,7 +49,7 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 // --- As the source of cards ---
 
 // Chooses a free device, since another readout window may use the device of the last time.
-void TQVZielChipsLesenForm::StartCardSource() {
+void TQVZielChipsLesenForm::InitCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,
                           {.Owner = this, .IniDateiName = GetReportIniDateiName(), .Led = CSLed});

@@ -55,7 +55,7 @@ void TQVZielChipReaderServerForm::WriteSettings() {
     ini.Save();
 }
 
-void TQVZielChipReaderServerForm::StartCardSource() {
+void TQVZielChipReaderServerForm::InitCardSource() {
     server_.IsDaze = AktWK()->ChipSystem == TChipSystem::Daze;
     ShowServerState();
 }

@@ -15,7 +15,7 @@ public:
     TZNButton *btn_StartServer, *btn_StopServer;
 
 protected:
-    void StartCardSource() override;
+    void InitCardSource() override;
     void StopCardSource() override;
     std::vector<TBaseControlCard>& IncomingCards() override { return server_.Cards; }
     void AcknowledgeCards(int count) override { server_.AcknowledgeCards(count); }

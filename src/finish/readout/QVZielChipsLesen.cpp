@@ -40,7 +40,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         PrintDueTicketSheets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
-    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreIncomingCards(true); });
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreCardsAndPrintDueTickets(true); });
 }
 
 // --- Beginning and ending ---
@@ -82,8 +82,8 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(ErrorMark + former);
         WriteMessage(Indent + CardsFromEarlierDaysAdvice());
     }
-    StoreIncomingCards(true);
-    Guarded([this] { StartCardSource(); });
+    StoreCardsAndPrintDueTickets(true);
+    Guarded([this] { InitCardSource(); });
     Tickets.Start();
     FocusGrid();
 }
@@ -94,7 +94,7 @@ bool TQVZielChipsLesenForm::ConfirmClose() {
 }
 
 void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
-    StoreIncomingCards(true);
+    StoreCardsAndPrintDueTickets(true);
     QString warning;
     if (!IncomingCards().empty()) {
         warning = "Einige Chips stehen in keiner Log-Datei und gehen verloren.";
@@ -113,7 +113,7 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
 
 void TQVZielChipsLesenForm::BeforeClose() {
     RunQuietly(this, [this] { StopCardSource(); });
-    StoreIncomingCards(false); // cards that came during the questions
+    StoreCardsAndPrintDueTickets(false); // cards that came during the questions
     TLogForm::BeforeClose();
 }
 
@@ -131,11 +131,11 @@ void TQVZielChipsLesenForm::FreeObjects() {
 
 void TQVZielChipsLesenForm::HandleMessage(TZNMessage& message) {
     TLogForm::HandleMessage(message);
-    if (message.As<TChipReadMsg>()) StoreIncomingCards(false);
+    if (message.As<TChipReadMsg>()) StoreCardsAndPrintDueTickets(false);
     if (message.As<TChipErrorMsg>() && ChipTreiber) HandleChipTreiberError();
 }
 
-void TQVZielChipsLesenForm::StoreIncomingCards(bool withRetries) {
+void TQVZielChipsLesenForm::StoreCardsAndPrintDueTickets(bool withRetries) {
     if (!queue_) return;
     std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
@@ -218,7 +218,7 @@ void TQVZielChipsLesenForm::fld_NotfallModusClick() {
     const QString advice = MLText("Die Notfall-Logdatei muss unter Log-Dateien eingelesen werden.");
     WriteMessage(NoticeMark + text + ". " + advice);
     LastCard->Show(TLastCardPanel::Attention, text, advice);
-    StoreIncomingCards(true);
+    StoreCardsAndPrintDueTickets(true);
 }
 
 void TQVZielChipsLesenForm::ShowStatus(const QString& text) {

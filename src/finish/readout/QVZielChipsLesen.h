@@ -33,7 +33,7 @@ protected:
 
     // --- Where the cards come from: here the device. A source posts TChipReadMsg ---
 
-    virtual void StartCardSource();
+    virtual void InitCardSource();
     virtual void StopCardSource();
     virtual std::vector<TBaseControlCard>& IncomingCards(); // oldest first
     virtual void AcknowledgeCards(int count);               // `count` cards are in a log now
@@ -54,7 +54,7 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void StoreIncomingCards(bool withRetries);
+    void StoreCardsAndPrintDueTickets(bool withRetries);
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
     void HandleNotfallCard(const TBaseControlCard& card);

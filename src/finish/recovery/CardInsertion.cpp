@@ -43,7 +43,7 @@ bool LocateOutsideReserve(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
 
-std::pair<int, int> LocateTeamAndLeg(TCardTables& db, int idNr) {
+std::pair<int, int> LocateAndReadTeamAndLeg(TCardTables& db, int idNr) {
     if (!db.Locate(idNr)) return {-1, -1};
     return {db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
 }
@@ -162,8 +162,8 @@ private:
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
-        const bool isOwnerNamed =
-            isNamed && LocateTeamAndLeg(db_, owner.IdNr) == LocateTeamAndLeg(db_, loggedRunner_);
+        const bool isOwnerNamed = isNamed && LocateAndReadTeamAndLeg(db_, owner.IdNr) ==
+                                                 LocateAndReadTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
             // Somebody has probably taken the run away from the runner whom the log names. So only
             // another runner who was entered with the card since then gets it.
@@ -191,7 +191,8 @@ private:
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&
                !owner.IsRunStored && !owner.IsSecondCard &&
-               LocateTeamAndLeg(db_, entered) != LocateTeamAndLeg(db_, loggedRunner_) &&
+               LocateAndReadTeamAndLeg(db_, entered) !=
+                   LocateAndReadTeamAndLeg(db_, loggedRunner_) &&
                IsEnteredWithCard(entered) && !IsEnteredWithCard(loggedRunner_);
     }
 

@@ -7,7 +7,7 @@ static constexpr double MaxDrift = 1e-4;         // of the key events' clock
 static constexpr double LongestWait = 120'000.0; // ms; more means that the events' clock restarted
 static constexpr qint64 LeastStep = 500;         // ms; smaller steps are gradual corrections
 
-qint64 TKeyClock::AgeOfNextKey(quint64 timestamp, qint64 now) {
+qint64 TKeyClock::UpdateAndGetKeyAge(quint64 timestamp, qint64 now) {
     if (timestamp == 0) return 0; // not from a keyboard
     const double difference = double(now) - double(timestamp);
     const double expected = offset_.value_or(difference) + double(now - last_) * MaxDrift;

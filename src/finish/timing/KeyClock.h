@@ -1,7 +1,7 @@
 // Determines when a key was pressed, even if a busy window handles it late.
 //
 // Timestamps of key events count milliseconds from an unknown moment. This moment is computed from
-// the event with the smallest delay, so call AgeOfNextKey() for every key event.
+// the event with the smallest delay, so call UpdateAndGetKeyAge() for every key event.
 #pragma once
 
 #include <QtGlobal>
@@ -12,7 +12,7 @@ class TKeyClock {
 public:
     // Returns how many milliseconds ago the key was pressed. `timestamp` is that of the key event,
     // `now` the time of a steady clock.
-    qint64 AgeOfNextKey(quint64 timestamp, qint64 now);
+    qint64 UpdateAndGetKeyAge(quint64 timestamp, qint64 now);
 
 private:
     std::optional<double> offset_; // now - timestamp, of the event that waited least

@@ -31,7 +31,7 @@ QString Attribute(const QString& name, const QString& value) {
     return ' ' + name + "=\"" + XMLEscape(value) + '"';
 }
 
-QString TagWithoutBracket(const QString& name, std::initializer_list<XMLAttr> attributes) {
+QString TagWithoutClosingBracket(const QString& name, std::initializer_list<XMLAttr> attributes) {
     QString tag = '<' + name;
     for (const auto& [attribute, value] : attributes) tag += Attribute(attribute, value);
     return tag;
@@ -94,20 +94,20 @@ QString XMLTagValue(const QString& name, const QString& value) {
 }
 
 QString XMLTagAttr(const QString& name, const QString& attribute, const QString& value) {
-    return TagWithoutBracket(name, {{attribute, value}}) + '>';
+    return TagWithoutClosingBracket(name, {{attribute, value}}) + '>';
 }
 
 QString XMLEmptyTagAttr(const QString& name, const QString& attribute, const QString& value) {
-    return TagWithoutBracket(name, {{attribute, value}}) + "/>";
+    return TagWithoutClosingBracket(name, {{attribute, value}}) + "/>";
 }
 
 QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c) {
-    return TagWithoutBracket(name, {a, b, c}) + '>';
+    return TagWithoutClosingBracket(name, {a, b, c}) + '>';
 }
 
 QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
                     const XMLAttr& d) {
-    return TagWithoutBracket(name, {a, b, c, d}) + '>';
+    return TagWithoutClosingBracket(name, {a, b, c, d}) + '>';
 }
 
 QString GetXMLEncoding(bool utf8) {

@@ -5,7 +5,7 @@ namespace {
 constexpr int Spacing = 5;
 constexpr int MinHeight = 25;
 
-TZNState StateOf(const QAbstractButton& button) {
+TZNState DrawnStateOf(const QAbstractButton& button) {
     if (!button.isEnabled()) return csDisabled;
     if (button.isDown()) return csPressed;
     if (button.underMouse()) return csHot;
@@ -41,7 +41,7 @@ void TZNMarkButton<QtButton>::PaintEvent(QPaintEvent*) {
     const int size = Options.ShapeSize;
     const QRect box(1, (this->height() - size) / 2, size, size);
     canvas.save();
-    DrawBoxAndMark(canvas, box, StateOf(*this));
+    DrawBoxAndMark(canvas, box, DrawnStateOf(*this));
     canvas.restore();
 
     canvas.setPen(this->isEnabled() ? this->palette().color(QPalette::WindowText)
@@ -120,7 +120,7 @@ TZNSwitch::TZNSwitch(QWidget* parent) : TGuarded(parent) {
 }
 
 void TZNSwitch::PaintEvent(QPaintEvent*) {
-    const TZNState state = StateOf(*this);
+    const TZNState state = DrawnStateOf(*this);
     QColor frame = GetFrameStateColor(state == csPressed ? csHot : state);
     QColor track =
         state == csHot || state == csPressed ? GetButtonStateColor(csHot) : Qt::transparent;

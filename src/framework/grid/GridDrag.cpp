@@ -93,7 +93,7 @@ bool TGridDrag::HandleEventWhileDragging(QObject* watched, QEvent* e) {
             return false;
         }
         scrolling_.start(ScrollDelay);
-        UpdateDropTarget();
+        ShowWhetherDropIsAccepted();
         return true;
     }
     case QEvent::MouseButtonRelease:
@@ -157,7 +157,7 @@ TGridDragPlace TGridDrag::PlaceUnderMouse() const {
     return {};
 }
 
-bool TGridDrag::UpdateDropTarget() {
+bool TGridDrag::ShowWhetherDropIsAccepted() {
     const TGridDragPlace place = PlaceUnderMouse();
     bool accept = false;
     OnOver(place, accept);
@@ -178,14 +178,14 @@ void TGridDrag::ScrollAtMouse() {
     ScrollAtEdge(*rows.verticalScrollBar(), inRows.y(), rows.viewport()->height());
     scrolling_.start(ScrollRepeat);
     auto failed = qScopeGuard([this] { End(); });
-    UpdateDropTarget();
+    ShowWhetherDropIsAccepted();
     failed.dismiss();
 }
 
 void TGridDrag::Drop() {
     const QPointer<TGridDrag> alive = this;
     const TGridDragPlace place = PlaceUnderMouse(); // found first, since OnOver may scroll the rows
-    if (UpdateDropTarget()) {
+    if (ShowWhetherDropIsAccepted()) {
         EndDragDisplay();
         OnDrop(place);
     }

@@ -48,7 +48,7 @@ private:
     bool HandleEventWhileDragging(QObject* watched, QEvent* e);
 
     void Start();
-    bool UpdateDropTarget(); // returns whether OnOver accepts the place below the mouse
+    bool ShowWhetherDropIsAccepted(); // returns whether OnOver accepts the place below the mouse
     void Drop();
     void ScrollAtMouse();
     void EndDragDisplay();

@@ -131,7 +131,7 @@ protected:
     // Creates a splitter with WorkGrid above BottomPanel, which the window adds to its layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
     virtual bool IsOnEmptyNewRecord() const;
-    bool TryLeaveNewRecord(); // cancels an empty new record; false: it isn't empty
+    bool LeaveNewRecordIfEmpty(); // cancels an empty new record; false: it isn't empty
     // Makes `table` the table of the details. To check a detail, set its BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
@@ -282,7 +282,7 @@ private:
     bool IsEditingRecord() const;                     // in any attached table
     void SetGridTypingBlocked(bool blocked);
     // Calls FocusAfterCheck() even if `check` throws.
-    void RunCheckAndFocus(const std::function<void()>& check);
+    void RunCheckAndFocusGrid(const std::function<void()>& check);
     bool WasInsert = false;     // the record being saved is a new one
     bool isNextInsert_ = false; // the next new record begins automatically after a save
 

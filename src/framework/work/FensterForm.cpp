@@ -54,7 +54,7 @@ void TFensterForm::Create() {
     if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     RunQuietly(this, [this] { FormSettings.Read(IniDateiName()); });
     RunQuietly(this, [this] { ReadSettings(); });
-    ReadLayouts();
+    ReadLayoutsAndKatTypen();
     InitStatusLine();
 
     MLTranslateForm(this);

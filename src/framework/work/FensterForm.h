@@ -180,8 +180,8 @@ private:
     // --- Steps and answers that differ between the two bases ---
     // Called after InitForm().
     virtual void HideEmptyPanelsAndNameIniFile() = 0;
-    virtual void ReadLayouts() {} // called after ReadSettings()
-    virtual void OpenData() = 0;  // after TranslateForm(); links and opens the tables
+    virtual void ReadLayoutsAndKatTypen() {} // called after ReadSettings()
+    virtual void OpenData() = 0;             // after TranslateForm(); links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenClosedTables() = 0; // after a lock conflict has closed them
     virtual void PrepareGrid() = 0;

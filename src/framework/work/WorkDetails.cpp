@@ -99,7 +99,7 @@ bool TBaseWorkForm::IsOnEmptyNewRecord() const {
     return table && table->State() == dsInsert && !table->Modified();
 }
 
-bool TBaseWorkForm::TryLeaveNewRecord() {
+bool TBaseWorkForm::LeaveNewRecordIfEmpty() {
     const TDataSet* const table = ActiveDataSet();
     if (!table || table->State() != dsInsert) return true;
     if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsOnEmptyNewRecord()) return false;

@@ -143,7 +143,7 @@ bool TBaseWorkForm::HasUnsavedInput() const {
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert() || (IsOnEmptyNewRecord() && TryLeaveNewRecord())) return true;
+    if (!Geaendert() || (IsOnEmptyNewRecord() && LeaveNewRecordIfEmpty())) return true;
     try {
         const TZNGridView& view = IsEditingDetail() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
@@ -210,7 +210,7 @@ void TBaseWorkForm::EnableViewTabs() {
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
         handled = true;
-        if (TryLeaveNewRecord()) FocusDetails();
+        if (LeaveNewRecordIfEmpty()) FocusDetails();
         return;
     }
     const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
@@ -231,7 +231,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     };
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
-    if (isNew) (void)TryLeaveNewRecord();
+    if (isNew) (void)LeaveNewRecordIfEmpty();
     const bool changed = Geaendert();
     const TCommand commands[] = {
         {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
@@ -355,7 +355,7 @@ void TBaseWorkForm::AbortIfUnsaved() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
 
-void TBaseWorkForm::RunCheckAndFocus(const std::function<void()>& check) {
+void TBaseWorkForm::RunCheckAndFocusGrid(const std::function<void()>& check) {
     try {
         check();
     } catch (...) {
@@ -371,7 +371,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     // The checks may call UpdateRecord(), which is refused unless PostPressed is set.
     const QScopedValueRollback allowPost(PostPressed, true);
     CheckControls();
-    RunCheckAndFocus([this] { ValidateRecord(); });
+    RunCheckAndFocusGrid([this] { ValidateRecord(); });
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
@@ -430,7 +430,7 @@ void TBaseWorkForm::ConfirmDeletionOrAbort(TDataSet& table) {
     if (!isAgreed) Abort();
     // Aborts if another record has become the current one while the question was open.
     if (!table.Active() || table.GetBookmark() != confirmedRecord) Abort();
-    RunCheckAndFocus([this] { BeforeDelete(); });
+    RunCheckAndFocusGrid([this] { BeforeDelete(); });
 }
 
 // --- Marks ---

@@ -125,7 +125,8 @@ void TOLSpMonOnlineClientBaseForm::DoPeriodicWork() {
 
 // --- Punches ---
 
-bool TOLSpMonOnlineClientBaseForm::StoreAndSendPunches(std::span<const TOnlineStempelRec> punches) {
+bool TOLSpMonOnlineClientBaseForm::StorePunchesForSending(
+    std::span<const TOnlineStempelRec> punches) {
     std::vector<TOnlineStempelRec> withTime;
     std::ranges::copy_if(punches, std::back_inserter(withTime),
                          [](const auto& punch) { return punch.CodeZeit < Zeit::AlsNull; });

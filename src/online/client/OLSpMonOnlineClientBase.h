@@ -4,7 +4,7 @@
 // A client keeps its punches until they are stored:
 //
 //     void ProcessPunches() override {
-//         if (DoNotReceive || !StoreAndSendPunches(waiting_)) return; // will be called again
+//         if (DoNotReceive || !StorePunchesForSending(waiting_)) return; // will be called again
 //         waiting_.clear();
 //     }
 #pragma once
@@ -35,7 +35,7 @@ protected:
 
     // Stores the punches in one transaction, except those with an error value instead of a time. If
     // that fails, logs the error and returns false; ProcessPunches() is called again later.
-    bool StoreAndSendPunches(std::span<const TOnlineStempelRec> punches);
+    bool StorePunchesForSending(std::span<const TOnlineStempelRec> punches);
 
     // Sets the day of a live punch from the present time, since the control's date may be wrong.
     // Reports wrong dates. Punches from a station's memory keep their day.

@@ -49,5 +49,5 @@ int TQVSpMonOnlineClientTCPForm::GetReceivedOpTyp(int codeNr) {
 void TQVSpMonOnlineClientTCPForm::ProcessPunches() {
     if (DoNotReceive) return;
     for (TOnlineStempelRec& punch : waiting_) punch.opTyp = GetReceivedOpTyp(punch.CodeNr);
-    if (StoreAndSendPunches(waiting_)) waiting_.clear();
+    if (StorePunchesForSending(waiting_)) waiting_.clear();
 }

@@ -125,7 +125,7 @@ TFunkposten::TNewRow TFunkposten::CreateStation(int opTyp) {
     return {idNr, next > last};
 }
 
-bool TFunkposten::HasEmptyPNr() {
+bool TFunkposten::HasRowWithoutPNr() {
     for (TRecordReader row(spKatDB_); row.Next();) {
         if (row[SpKat::PNr].isNull()) return true;
     }

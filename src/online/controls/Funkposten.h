@@ -40,7 +40,7 @@ public:
     };
     TNewRow CreateStation(int opTyp);
 
-    bool HasEmptyPNr();
+    bool HasRowWithoutPNr();
     std::array<int, 3> FinishStationCodes(); // -1 for missing ones
 
     struct TFault {

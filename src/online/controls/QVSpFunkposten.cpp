@@ -184,7 +184,7 @@ void TQVSpFunkpostenForm::btn_CreateopTypClick() {
 }
 
 void TQVSpFunkpostenForm::CheckPNrFilled() {
-    if (!TFunkposten(*AktWK()).HasEmptyPNr()) return;
+    if (!TFunkposten(*AktWK()).HasRowWithoutPNr()) return;
     ShowMeldung(this, FormCaption,
                 "Bitte ergaenzen Sie die Posten-Nummern, um die Reihenfolge der Funkposten "
                 "festzulegen!");

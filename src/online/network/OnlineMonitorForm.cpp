@@ -42,11 +42,13 @@ void TOnlineMonitorForm::AddListenerGroup(const TListenerGroup::TKind& kind) {
     gb_Listener = Named("gb_Listener", new TListenerGroup(kind));
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
     gb_Listener->OnStarting = [this] {
-        const QString objection = PortConflictText(gb_Transfer->IsConnected());
+        const QString objection = EqualPortsErrorText(gb_Transfer->IsConnected());
         if (!objection.isEmpty()) ShowFehlerAbort(this, objection);
     };
     gb_Listener->OnStarted = [this] { SaveAllSettings(); };
-    gb_Transfer->Objection = [this] { return PortConflictText(gb_Listener->Listener.IsRunning()); };
+    gb_Transfer->Objection = [this] {
+        return EqualPortsErrorText(gb_Listener->Listener.IsRunning());
+    };
     gb_Listener->Listener.OnError = [this](const QString& text) { ReportReceiveError(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {
         LogSilentPeer(MLText("Verbindung ohne Daten (Test) von") + ' ' + address);
@@ -55,7 +57,7 @@ void TOnlineMonitorForm::AddListenerGroup(const TListenerGroup::TKind& kind) {
 
 // Returns an error if both ports are the same: the window could send its punches to itself
 // endlessly.
-QString TOnlineMonitorForm::PortConflictText(bool isOtherInUse) const {
+QString TOnlineMonitorForm::EqualPortsErrorText(bool isOtherInUse) const {
     const bool isSame = isOtherInUse && gb_Listener->Port() == gb_Transfer->Port();
     return isSame ? "Die beiden Winsock-Ports muessen unterschiedlich sein!" : QString();
 }

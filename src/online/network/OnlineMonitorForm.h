@@ -49,7 +49,7 @@ protected:
     void BeforeClose() override;
 
 private:
-    QString PortConflictText(bool isOtherInUse) const;
+    QString EqualPortsErrorText(bool isOtherInUse) const;
 
     QTimer tick_;
 };

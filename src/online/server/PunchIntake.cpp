@@ -320,7 +320,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         }
     }
     if (result.Outcome == TPunchResult::Ignored) WritePunchRow(punch, result);
-    if (isFinishWritten) result.NextZiel = DeleteEarlyFinishOfNextRunner();
+    if (isFinishWritten) result.NextZiel = DeleteAndGetEarlyNextZiel();
 
     AddStartFlags(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
@@ -482,7 +482,7 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
 
 // Deletes the finish that the next runner got by crossing the line while waiting for his handover.
 // Returns the deleted time.
-int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
+int TPunchIntake::DeleteAndGetEarlyNextZiel() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
@@ -504,7 +504,7 @@ int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
 
 // --- The row ---
 
-TPunchResult::TControl TPunchIntake::ControlStatusOf(const TOnlineStempelRec& punch) {
+TPunchResult::TControl TPunchIntake::ControlDefinitionStatusOf(const TOnlineStempelRec& punch) {
     if (punch.opTyp == OpTyp::Control) {
         const int katNr = Number(katDB_, Kat::KatNr);
         if (spKatDB_.Locate(Keys(SpKat::KatNr, SpKat::CodeNr), QVariantList{katNr, punch.CodeNr})) {
@@ -524,7 +524,7 @@ TPunchResult::TControl TPunchIntake::ControlStatusOf(const TOnlineStempelRec& pu
 // The punch's row, if any, must be the current record of spPunchDB_.
 void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     result.Outcome = TPunchResult::Stored;
-    result.Control = ControlStatusOf(punch);
+    result.Control = ControlDefinitionStatusOf(punch);
     result.IsToForward = result.Control == TPunchResult::Defined && IsForwardedOpTyp(punch.opTyp);
 
     const auto setField = [this](const char* field, const QVariant& value) {

@@ -118,9 +118,9 @@ private:
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);
-    int DeleteEarlyFinishOfNextRunner();
+    int DeleteAndGetEarlyNextZiel();
     void WritePunchRow(const TPunch& punch, TPunchResult& result);
-    TPunchResult::TControl ControlStatusOf(const TOnlineStempelRec& punch);
+    TPunchResult::TControl ControlDefinitionStatusOf(const TOnlineStempelRec& punch);
 
     TQVWKDaten& wk_;
     TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,

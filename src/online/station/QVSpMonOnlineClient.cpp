@@ -149,7 +149,7 @@ void TQVSpMonOnlineClientForm::CollectPunchesFromDriver() {
 
 void TQVSpMonOnlineClientForm::ProcessPunches() {
     CollectPunchesFromDriver();
-    if (!DoNotReceive && StoreAndSendPunches(waiting_)) waiting_.clear();
+    if (!DoNotReceive && StorePunchesForSending(waiting_)) waiting_.clear();
 }
 
 // --- Starting and stopping ---

@@ -61,7 +61,7 @@ private:
     void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
     void LogIfLongSilent(TNoPunchClock& clock, const QString& unitIdSuffix);
-    QString UnitSuffix() const;
+    QString UnitIdSuffix() const;
     void EndCycle();
     void WriteWebCfg();
 

@@ -102,21 +102,21 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
         // punches".
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
-        ShowWebStatusMsg(MLText(NoPunches) + UnitSuffix(), true);
+        ShowWebStatusMsg(MLText(NoPunches) + UnitIdSuffix(), true);
         ProcessAnswer({});
-        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitSuffix());
+        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitIdSuffix());
     } else {
         ReportFailure(RequestFailureText(Service(), resultCode, errorText));
     }
 }
 
-QString TQVSpMonOnlineClientIPForm::UnitSuffix() const {
+QString TQVSpMonOnlineClientIPForm::UnitIdSuffix() const {
     return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unitIndex_].UnitId)
                                 : QString();
 }
 
 void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
-    failure_ = text + UnitSuffix();
+    failure_ = text + UnitIdSuffix();
     WriteMsgLogLine(failure_);
 }
 
@@ -146,7 +146,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     for (const TWebPunch& punch : others) {
         if (const auto record = AcceptOtherDayPunch(punch)) records.push_back(*record);
     }
-    if (!StoreAndSendPunches(records))
+    if (!StorePunchesForSending(records))
         return ReportFailure(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
                              QString::number(records.size()) + ' ' + MLText("Stempel"));
     for (const TWebPunch& punch : others) seenOtherDays_.insert(WebPunchKey(punch));

@@ -102,8 +102,8 @@ TFtpResult TFtpClient::ConnectAndEnsureFolder() {
     return ConnectAndEnterFolder(true);
 }
 
-int TFtpClient::Upload(const QString& name, const QByteArray& content,
-                       const QStringList& commandsAfterwards) {
+int TFtpClient::UploadAndGetCurlCode(const QString& name, const QByteArray& content,
+                                     const QStringList& commandsAfterwards) {
     PrepareRequest(name);
     Transfer.SetUpload(content);
     const TFtpCommands after(commandsAfterwards);
@@ -116,13 +116,13 @@ bool TFtpClient::UploadFile(const QString& name, const QByteArray& content) {
     const QString temporaryName = name + ".tmp";
     if (canRename_) {
         const int result =
-            Upload(temporaryName, content, {"RNFR " + temporaryName, "RNTO " + name});
+            UploadAndGetCurlCode(temporaryName, content, {"RNFR " + temporaryName, "RNTO " + name});
         const bool isRefused = result == CURLE_UPLOAD_FAILED || result == CURLE_QUOTE_ERROR ||
                                result == CURLE_REMOTE_ACCESS_DENIED;
         if (!isRefused) return result == CURLE_OK;
         canRename_ = false;
     }
-    return Upload(name, content, {"*DELE " + temporaryName}) == CURLE_OK;
+    return UploadAndGetCurlCode(name, content, {"*DELE " + temporaryName}) == CURLE_OK;
 }
 
 std::optional<QByteArray> TFtpClient::DownloadFile(const QString& name) {

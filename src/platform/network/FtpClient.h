@@ -45,8 +45,8 @@ public:
 private:
     void PrepareRequest(const QString& name);
     // Runs the commands only if the upload succeeds.
-    int Upload(const QString& name, const QByteArray& content,
-               const QStringList& commandsAfterwards);
+    int UploadAndGetCurlCode(const QString& name, const QByteArray& content,
+                             const QStringList& commandsAfterwards);
     TFtpResult ConnectAndEnterFolder(bool create);
 
     const TFtpAccount account_;

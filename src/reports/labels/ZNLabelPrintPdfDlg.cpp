@@ -35,12 +35,12 @@ void TZNLabelPrintPdfForm::InitData() {
 }
 
 // Accepts the margins of the label sheet, even if they are small.
-void TZNLabelPrintPdfForm::ConfirmSmallMargins() {
+void TZNLabelPrintPdfForm::ConfirmOrMarkSmallMargins() {
     const TZNLabelLayout& layout = LabelLayout;
     std::array<int, 4> mm{};
     Raender->GetValues(mm[0], mm[1], mm[2], mm[3], 1);
     const std::array sheet{layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM};
-    if (mm != sheet) TPdfDlgBase::ConfirmSmallMargins();
+    if (mm != sheet) TPdfDlgBase::ConfirmOrMarkSmallMargins();
 }
 
 void TZNLabelPrintPdfForm::ValidateData() {

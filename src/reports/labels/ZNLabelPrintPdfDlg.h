@@ -16,7 +16,7 @@ protected:
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;
-    void ConfirmSmallMargins() override;
+    void ConfirmOrMarkSmallMargins() override;
 
 private:
     TZNLabelLayout& LabelLayout;

@@ -134,7 +134,7 @@ void RunLabelPdfOutput(TBaseReportForm& report) {
 
 // --- E-mails: one file for each group, and no upload ---
 
-void ConfirmAndWriteEMailPdf(TBaseReportForm& report) {
+void WriteEMailPdfIfConfirmed(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     report.LastPdfOK = false;
     if (!ConfirmEMail<TZNPrintPdfForm>(report, writer, report.miSendEMailsPDF)) return;
@@ -145,7 +145,7 @@ void ConfirmAndWriteEMailPdf(TBaseReportForm& report) {
     report.LastPdfOK = true;
 }
 
-void ConfirmAndWriteEMailLabelsPdf(TBaseReportForm& report) {
+void WriteEMailLabelsPdfIfConfirmed(TBaseReportForm& report) {
     report.LastLabelPdfOK = false;
     if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
                                             report.miSendEMailsLabelsPDF)) {
@@ -158,11 +158,11 @@ void SendEMails(TBaseReportForm& report) {
     RunReportOutput(report, nullptr, [&] {
         switch (report.EMailTyp) {
         case emHTML:
-            return ConfirmAndWriteEMailHTML(report);
+            return WriteEMailHTMLIfConfirmed(report);
         case emPDF:
-            return ConfirmAndWriteEMailPdf(report);
+            return WriteEMailPdfIfConfirmed(report);
         case emLabelPDF:
-            return ConfirmAndWriteEMailLabelsPdf(report);
+            return WriteEMailLabelsPdfIfConfirmed(report);
         }
         ShowFehler(&report, "Interner Fehler");
     });

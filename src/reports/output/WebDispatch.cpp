@@ -65,7 +65,7 @@ void InstallWebOutputs() {
     SetReportOutput(roExportFile, ExportFileOrAbort);
 }
 
-void ConfirmAndWriteEMailHTML(TBaseReportForm& report) {
+void WriteEMailHTMLIfConfirmed(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     report.LastPublishOK = false;
     writer.PublishTyp = TPublishTyp::HTML;

@@ -10,7 +10,7 @@ struct TWebServer;
 void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 
 // Writes an HTML page for each group, to be e-mailed. Sets LastPublishOK on success.
-void ConfirmAndWriteEMailHTML(TBaseReportForm& report);
+void WriteEMailHTMLIfConfirmed(TBaseReportForm& report);
 
 // If showDialog is set, first asks the user for the server, and calls saveSettings to store it. An
 // automatic report uploads in the background, except the first time. Call it inside

@@ -70,7 +70,7 @@ void TPdfDlgBase::ValidateData() {
     Raender->CheckEingabe(*this);
     CheckFehler();
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
-    ConfirmSmallMargins();
+    ConfirmOrMarkSmallMargins();
     if (IsSendEMail)
         CheckEMailDateinameLength(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
@@ -82,7 +82,7 @@ void TPdfDlgBase::ValidateData() {
     CheckAndConfirmOverwrite(*this, files);
 }
 
-void TPdfDlgBase::ConfirmSmallMargins() {
+void TPdfDlgBase::ConfirmOrMarkSmallMargins() {
     std::vector<TZNSpinEdit*> smallMargins;
     for (TZNSpinEdit* edit : Raender->Edits()) {
         if (edit->IntValue() < LeastMargin) smallMargins.push_back(edit);

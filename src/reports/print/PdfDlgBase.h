@@ -34,7 +34,7 @@ protected:
     void ValidateData() override; // call it after the derived dialog's own checks
     void SaveData() override;
     void DoClose() override;
-    virtual void ConfirmSmallMargins();
+    virtual void ConfirmOrMarkSmallMargins();
 
     bool IsSendEMail = false;
 

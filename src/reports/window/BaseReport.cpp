@@ -49,7 +49,7 @@ void TBaseReportForm::HideEmptyPanelsAndNameIniFile() {
     ReportIniDateiName = GetReportIniDateiName();
 }
 
-void TBaseReportForm::ReadLayouts() {
+void TBaseReportForm::ReadLayoutsAndKatTypen() {
     if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayoutsOrAbort();
     if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayoutsOrAbort();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);

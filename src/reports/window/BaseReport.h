@@ -352,7 +352,7 @@ private:
 
     // --- The steps of TFensterForm: BaseReport.cpp ---
     void HideEmptyPanelsAndNameIniFile() override;
-    void ReadLayouts() override;
+    void ReadLayoutsAndKatTypen() override;
     void OpenData() override;
     void AfterOpening() override { CreateObjects(); }
     void ReopenClosedTables() override;

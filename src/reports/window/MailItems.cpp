@@ -2,7 +2,7 @@
 
 #include <QScopeGuard>
 
-static void ConfirmAndWriteMailFiles(TBaseReportForm& form, TEMailTyp typ) {
+static void WriteMailFilesIfConfirmed(TBaseReportForm& form, TEMailTyp typ) {
     form.EMailTyp = typ;
     form.EnableControls(false);
     const auto enable = qScopeGuard([&] { Guarded([&] { form.EnableControls(true); }); });
@@ -13,7 +13,7 @@ void DefineEMailMenu(TBaseReportForm& form, int mailCode) {
     const auto offer = [&](TZNMenuItem* item, TEMailTyp typ, const bool& isWritten) {
         item->OnClick = [&form, &isWritten, typ, mailCode] {
             if (!form.RebuildForOutput()) return;
-            ConfirmAndWriteMailFiles(form, typ);
+            WriteMailFilesIfConfirmed(form, typ);
             if (isWritten) SendMsg(MainForm(), TSendMailsMsg(mailCode, &form));
         };
     };

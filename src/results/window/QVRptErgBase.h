@@ -50,7 +50,7 @@ protected:
 
     QString ZeitStr;            // when the last build began
     int AnzRptKat = 0;          // groups that were written
-    bool IsProvisional = false; // the race is still running: see LacksOnlyFinish
+    bool IsProvisional = false; // the race is still running: see IsDisquForMissingFinish
 
     TChipSatz ChipTeilnRpt; // for exports with split times
 

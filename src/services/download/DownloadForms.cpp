@@ -81,7 +81,7 @@ TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QS
 void TDownloadForm::ValidateData() {
     const TKindTexts& texts = KindTexts[kind_];
     Link.WriteOrResetCfg();
-    dateiname_ = Link.Download(kind_);
+    dateiname_ = Link.DownloadToFile(kind_);
     RunFileReadOrAbort(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;
         if (!FileContains(dateiname_, texts.Root)) ShowWrongReplyAbort(this);
@@ -119,7 +119,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
-    AddFixedKatChoice(kategorien_, middle);
+    AddDisabledKatChoice(kategorien_, middle);
     AddClubChoice(clubs_, columns);
     action_.RestrictDeletionIn(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
@@ -159,7 +159,7 @@ TDownloadStreckenForm::TDownloadStreckenForm(QWidget* owner, const TDownloadInfo
     : TDownloadForm(owner, info, iniDateiName, dkStrecken) {
     auto* const columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    AddFixedTeamAction(action_, columns);
+    AddDisabledTeamActionChoice(action_, columns);
     AddTeamIdentChoice(ident_, columns);
 }
 

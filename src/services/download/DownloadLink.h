@@ -17,7 +17,7 @@ QString DownloadTitle(TDownloadKind kind); // German, for MLText
 
 class TDownloadLink : public TServiceLink {
 public:
-    virtual QString Download(TDownloadKind kind) const = 0; // returns the reply's file
+    virtual QString DownloadToFile(TDownloadKind kind) const = 0; // returns the reply's file
     // Adds fields that show the server, for downloads into the archive.
     virtual void AddServerGroup(TControlPlace place) const {}
     // Returns the first lines of the protocol: by default the event for classes, otherwise nothing.

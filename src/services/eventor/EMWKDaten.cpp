@@ -115,7 +115,7 @@ QString TEMWKDaten::EvGetClubs() const {
     return Get(ApiPath("/export/organisations", {Version3}), "Vereine herunterladen");
 }
 
-QString TEMWKDaten::Download(TDownloadKind kind) const {
+QString TEMWKDaten::DownloadToFile(TDownloadKind kind) const {
     const QString event = "eventId=" + QString::number(EvIdNr);
     const QString entries =
         ApiPath("/export/entries", {event, "includeContactDetails=true", Version3});

@@ -28,7 +28,7 @@ public:
     QString EvGetEventList(const TDateRange& days) const; // of the user's club
     QString EvGetAuth() const; // shows a message of its own if the login is refused
     QString EvGetClubs() const;
-    QString Download(TDownloadKind kind) const override;
+    QString DownloadToFile(TDownloadKind kind) const override;
 
     // --- Uploads. They put the event's id into the file and post it. Stages count from 1 ---
 

@@ -67,7 +67,7 @@ QString TolEvWKDaten::olEvGetEventList() const {
     return Get("/api/iof/v1/eventlist", "Wettkaempfe herunterladen");
 }
 
-QString TolEvWKDaten::Download(TDownloadKind kind) const {
+QString TolEvWKDaten::DownloadToFile(TDownloadKind kind) const {
     if (kind == dkKat) return Get(RacePath("classlist"), DownloadTitle(dkKat));
     return Get(RacePath("entrylist"), DownloadTitle(dkMld));
 }

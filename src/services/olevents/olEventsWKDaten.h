@@ -18,7 +18,7 @@ public:
     void AddEventGroup(TControlPlace place) const override;
 
     QString olEvGetEventList() const; // events of the token; returns the reply's file
-    QString Download(TDownloadKind kind) const override;
+    QString DownloadToFile(TDownloadKind kind) const override;
     QString UploadPath(TUploadKind kind) const override;
 
     TServiceLogin Login() const override;

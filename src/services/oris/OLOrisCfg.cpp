@@ -78,7 +78,7 @@ void TOLOrisCfgForm::StoreOrganisation() {
 void TOLOrisCfgForm::btn_OrisClubClick() {
     TXMLImportIOFClub reader(XMLTempFileFolder());
     const std::vector<TImportLine> clubs =
-        ReadReplyLinesOrAbort(this, reader, link_.Download(dkArchivClubs));
+        ReadReplyLinesOrAbort(this, reader, link_.DownloadToFile(dkArchivClubs));
 
     const TFormPtr dialog(CreateForm<TOLOrisClubAssignForm>(this));
     dialog->InitClubListe(clubs);

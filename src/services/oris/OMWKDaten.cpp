@@ -53,7 +53,7 @@ QString TOMWKDaten::OrisGetEventList(const TDateRange& days, bool ofAllClubs) co
     return Get(path, "Wettkaempfe herunterladen");
 }
 
-QString TOMWKDaten::Download(TDownloadKind kind) const {
+QString TOMWKDaten::DownloadToFile(TDownloadKind kind) const {
     const QString event = "&comp=" + QString::number(OrisIdNr);
     const QString agendas[]{
         "classes" + event,

@@ -28,7 +28,7 @@ public:
 
     // Both functions return the name of the file with the reply.
     QString OrisGetEventList(const TDateRange& days, bool ofAllClubs) const;
-    QString Download(TDownloadKind kind) const override;
+    QString DownloadToFile(TDownloadKind kind) const override;
 
 protected:
     TServiceLogin Login() const override;

@@ -45,7 +45,7 @@ QVersionNumber VersionOf(const QByteArray& program) {
 
 // Returns whether the setup is older than this program. An attacker could offer an old setup with a
 // valid signature.
-bool IsOlderProgram(const QByteArray& setup) {
+bool IsOlderThanThisProgram(const QByteArray& setup) {
     const QVersionNumber version = VersionOf(setup);
     const QString own = QCoreApplication::applicationVersion().remove("V.");
     return !version.isNull() && version.normalized() < QVersionNumber::fromString(own).normalized();
@@ -60,7 +60,7 @@ bool ValidateOrDeleteSetup(QWidget* owner, const TDownload& setup, const QString
         const auto remove = qScopeGuard([&] { QFile::remove(signature); });
         const QByteArray content = ReadWholeFile(setup.File);
         if (!IsSignedBy(WebUpdate().PublicKey, content, ReadWholeFile(signature))) return;
-        fault = IsOlderProgram(content)
+        fault = IsOlderThanThisProgram(content)
                     ? "Die Datei ist aelter als dieses Programm und wurde geloescht:"
                     : nullptr;
     });

@@ -37,7 +37,7 @@ std::vector<int> LegPositionsOfColumns(const TRadioColumns& columns) {
         int code;
         ParseZielstempelText(label, pNrs.emplace_back(), code);
     }
-    return PositionsOnLeg(pNrs);
+    return ControlPositionsOnLeg(pNrs);
 }
 
 // Returns the sort key of a running team: the last control that it has passed, and the time there.
@@ -93,7 +93,8 @@ TIntermediateResult ComputeIntermediateResult(const TRace& race, const TRaceKat&
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
         row.AK = team.AK;
         row.Gesamt = TErgWert::Of(leg.Gesamt, team.AK);
-        row.ImNotstart = options.NotstartAmEnde && row.Gesamt.NCKen == 0 && team.UsedNotstart(lNr);
+        row.ImNotstart =
+            options.NotstartAmEnde && row.Gesamt.NCKen == 0 && team.UsedNotstartUpTo(lNr);
         for (const int code : codes) {
             // On a leg with extra runners, finds the runner's own punch by his card number.
             const TRacePunch* punch =

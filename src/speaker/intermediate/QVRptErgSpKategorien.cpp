@@ -225,7 +225,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
     // An asterisk marks places by a time that includes the wait for a mass restart.
-    const QString waited = staffel.UsedNotstart(result.LNr) ? "*" : "";
+    const QString waited = staffel.UsedNotstartUpTo(result.LNr) ? "*" : "";
     const QList<int> codes = result.Columns.Codes();
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
         const TErgWert& zeit = row.Column(column);

@@ -99,7 +99,7 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int zeit) const {
     TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, zeit), team.ExpectedLeg(lNr).Gesamt.NCKen},
-                        team.UsedNotstart(lNr),
+                        team.UsedNotstartUpTo(lNr),
                         zeit};
     if (IsFinish()) stand = team.StandingWithZiel(lNr, zeit);
     if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
@@ -114,7 +114,7 @@ std::optional<TPrewarnRow> TPrewarnList::BuildRow(const TRaceTeam& team, const T
     row.Zeit = TErgWert::Of(StandingAtPoint(team, *runner, row.LNr, row.Ziel).Gesamt, team.AK);
     const bool isRecorded = runner->Ziel < Zeit::Keine;
     row.ZeitOffz = !IsFinish() || (isRecorded && (row.Zeit.NCKen != 0 || runner->IsChipRead));
-    row.ImNotStart = team.UsedNotstart(punch.LNr);
+    row.ImNotStart = team.UsedNotstartUpTo(punch.LNr);
     return row;
 }
 
@@ -264,7 +264,7 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
         if (zeit.NCKen != 0 && zeit.NCKen != Wertung::AK) zeit.Wert = Zeit::Keine;
         zeit.Diff = SubWKZeit(zeit.Wert, list.Leader);
         rows.push_back({int(rows.size()), *item.Team, item.Runner->Name, row.KatKurz, zeit, isOwn,
-                        item.Team->UsedNotstart(row.LNr)});
+                        item.Team->UsedNotstartUpTo(row.LNr)});
     }
     return rows;
 }

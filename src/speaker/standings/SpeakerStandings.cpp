@@ -36,8 +36,8 @@ bool TSpeakerStandings::UpdateTeams(const TRace& race) {
         auto row = std::ranges::lower_bound(Rows, idNr, {}, &TSpeakerRow::Key);
         if (row == Rows.end() || row->Key() != idNr) {
             if (!IsListed(team)) continue;
-            row = Rows.insert(row, TSpeakerRow{.ImNotstart = team.UsedNotstart(aktLNr),
-                                               .VorImNotStart = team.UsedNotstart(aktLNr - 1)});
+            row = Rows.insert(row, TSpeakerRow{.ImNotstart = team.UsedNotstartUpTo(aktLNr),
+                                               .VorImNotStart = team.UsedNotstartUpTo(aktLNr - 1)});
             changed = true;
         }
         row->Team = team;
@@ -117,7 +117,7 @@ bool TSpeakerStandings::UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam&
 
     const TRaceZeit str = TErgWert::Of(runner.Einzel, team.AK);
     const bool resultChanged = !row.Zeit.HasSameResult(zeit) || confirmed != row.ZeitOffz;
-    const bool imNotstart = team.UsedNotstart(aktLNr);
+    const bool imNotstart = team.UsedNotstartUpTo(aktLNr);
     const bool changed =
         resultChanged || !row.Str.HasSameResult(str) || row.ImNotstart != imNotstart;
     if (resultChanged && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
@@ -132,7 +132,7 @@ bool TSpeakerStandings::UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam&
 
 bool TSpeakerStandings::UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now) {
     const TRaceZeit vor = TErgWert::Of(team.StandingAfter(aktLNr - 1).Gesamt, team.AK);
-    const bool imNotstart = team.UsedNotstart(aktLNr - 1);
+    const bool imNotstart = team.UsedNotstartUpTo(aktLNr - 1);
     const bool resultChanged = !row.Vor.HasSameResult(vor);
     if (resultChanged && vor != TRaceZeit()) row.Marker = {TMarker::Handover, now};
     row.Vor.Set(vor);
@@ -192,7 +192,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 void TSpeakerStandings::RankRowsByProgress() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
-    const auto progress = [stages = PositionsOnLeg(pNrs)](const TSpeakerRow* row) {
+    const auto progress = [stages = ControlPositionsOnLeg(pNrs)](const TSpeakerRow* row) {
         for (int k = int(stages.size()) - 1; k >= 0; --k) {
             if (row->Zw[k].Counts()) return std::pair(-stages[k], row->Zw[k].Wert);
         }

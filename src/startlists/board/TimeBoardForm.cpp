@@ -419,7 +419,7 @@ void TTimeBoardForm::PostRecord() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int formerZeit = panelCell_.Zeit;
     const int newZeit = time ? TypedZeit(*time, formerZeit) : formerZeit;
-    ConfirmResultChange(CountTeamsAffectedByInput(), SaveWarning(formerZeit, newZeit));
+    ConfirmResultChange(CountTeamsAffectedByInput(), WarningBeforeSave(formerZeit, newZeit));
     AskAboutFollowingStartsOrAbort(key, formerZeit, newZeit);
     RunOrAbort([&] {
         LocateKatOrReject(key);
@@ -517,7 +517,7 @@ void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     UnlockAfterDrag(); // other PCs shouldn't wait for the user's answer
     ConfirmResultChange(CountTeamsAffectedByDrop(cell, zeit),
-                        MoveWarning(cell.Key, cell.Zeit, zeit));
+                        WarningBeforeMove(cell.Key, cell.Zeit, zeit));
     AskAboutFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
     RunOrAbort([&] {
         const auto end = qScopeGuard([this] { UnlockAfterDrag(); });

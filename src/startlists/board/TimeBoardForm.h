@@ -83,10 +83,10 @@ protected:
     virtual void CheckAfterDrop() {} // called when the panel shows the cell
     // Returns a translated warning if moving a start from `formerZeit` to `newZeit` changes other
     // starts too.
-    virtual QString MoveWarning(TBoardKey key, int formerZeit, int newZeit) { return {}; }
+    virtual QString WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) { return {}; }
     // Returns a warning to confirm before the panel is saved, or an empty text.
-    virtual QString SaveWarning(int formerZeit, int newZeit) {
-        return IsInMoveMode() ? MoveWarning(panelCell_.Key, formerZeit, newZeit) : QString();
+    virtual QString WarningBeforeSave(int formerZeit, int newZeit) {
+        return IsInMoveMode() ? WarningBeforeMove(panelCell_.Key, formerZeit, newZeit) : QString();
     }
     // Returns the mass restarts that change: "H21/3 (12:30:00)".
     QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;

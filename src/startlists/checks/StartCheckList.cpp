@@ -30,7 +30,7 @@ void TStartCheckForm::EndSection(bool hasFaults) {
 void TStartCheckForm::WriteKatsWithoutStart(const QString& title, int layout) {
     WriteTitle(MLText(title));
     bool hasFaults = false;
-    for (const TStartKat& kat : ReadStartKatsWithoutTeams(KatDB)) {
+    for (const TStartKat& kat : ReadStartKatsButNoTeams(KatDB)) {
         if (kat.HasStart() || kat.IsReserve()) continue;
         TReportFelder zeile(ReportWriter, layout);
         zeile.WriteFeld(kat.KatLang, Feld::KatLang);

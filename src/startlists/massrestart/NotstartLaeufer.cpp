@@ -114,15 +114,15 @@ void TQVStlNotstartForm::DrawTeilnCell(TGridCell& cell) const {
 
 // --- Tabs ---
 
-int TQVStlNotstartForm::FocusedNotstart() const {
+int TQVStlNotstartForm::FocusedNotstartZeit() const {
     const TZNGridColumn* column = IsBoardActive() ? tvOrg->FocusedColumn() : nullptr;
     return column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
 }
 
 void TQVStlNotstartForm::EnableViewTabs() {
     if (Creating) return;
-    const bool hasZeit = !Geaendert() && FocusedNotstart() != Zeit::Keine;
-    const QString zeit = ZeitText(FocusedNotstart()) + ": ";
+    const bool hasZeit = !Geaendert() && FocusedNotstartZeit() != Zeit::Keine;
+    const QString zeit = ZeitText(FocusedNotstartZeit()) + ": ";
     WorkTabs->setTabText(tabKat, zeit + shownKat_.KatKurz);
     WorkTabs->setTabText(tabZeit, zeit + MLText("Alle"));
     WorkTabs->SetTabVisible(tabKat, hasZeit && PanelCell().Key);
@@ -167,7 +167,8 @@ void TQVStlNotstartForm::SetPanelMode() {
         edit.setEnabled(lNr <= shownKat_.AnzL);
         if (edit.isReadOnly() != isFixing) edit.setReadOnly(isFixing);
         lbl_Ns[lNr]->setEnabled(lNr <= shownKat_.AnzL);
-        MarkListedLeg(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedNotstart());
+        MarkListedLeg(*lbl_Ns[lNr], edit,
+                      isFixing && shownKat_.Notstart[lNr] == FocusedNotstartZeit());
     }
 }
 
@@ -187,7 +188,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
         const TStartliste liste({TeilnDB, TeilnstDB, ClubDB, KatDB}, fld_NameLayout->NameLayout(),
                                 isOneKat ? std::optional(shownKat_.KatNr) : std::nullopt);
         const TGridUpdate update(*tvTeiln);
-        for (const TStlStart& start : liste.NotstartLaeufer(FocusedNotstart())) {
+        for (const TStlStart& start : liste.NotstartLaeufer(FocusedNotstartZeit())) {
             if (showsAll || start.IsImNotstart() || start.IsWaiting()) {
                 tvTeiln->AddRecord(TeilnRowValues(start));
             }

@@ -221,7 +221,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
 
 // Warns of other mass restarts that move too, to stay in order. They keep their new times even if
 // the user moves this one back.
-QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int formerZeit, int newZeit) {
+QString TQVStlNotstartForm::WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         if (newZeit >= Zeit::Keine || (!IsInMoveMode() && kat.KatNr != key.KatNr)) continue;

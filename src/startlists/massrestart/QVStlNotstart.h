@@ -39,7 +39,7 @@ protected:
     void WriteKatPanel() override;
     void StoreTimeRemoval(TBoardKey key) override;
     QString RemovalWarning(TBoardKey key) override;
-    QString MoveWarning(TBoardKey key, int formerZeit, int newZeit) override;
+    QString WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void CheckAfterDrop() override;
     void EnableOnlyTimeEdit() override;
@@ -55,7 +55,7 @@ private:
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
-    int FocusedNotstart() const; // of the board's focused column
+    int FocusedNotstartZeit() const; // of the board's focused column
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();

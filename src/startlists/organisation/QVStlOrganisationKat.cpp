@@ -142,7 +142,7 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_Vakant);
 }
 
-QString TQVStlOrganisationKatForm::SaveWarning(int formerZeit, int newZeit) {
+QString TQVStlOrganisationKatForm::WarningBeforeSave(int formerZeit, int newZeit) {
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     return formerZeit == newZeit || IsOnRaceDay(newZeit, isLong) ? QString()
                                                                  : MLText(StartAfterRaceDayText);

@@ -31,7 +31,7 @@ protected:
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    QString SaveWarning(int formerZeit, int newZeit) override;
+    QString WarningBeforeSave(int formerZeit, int newZeit) override;
     QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreTimeRemoval(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;

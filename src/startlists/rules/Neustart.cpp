@@ -140,7 +140,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
     TRestartTeams teams = ReadRestartTeams(katDB, lNr);
     const int restartZ = kat.RestartZ[lNr], notstart = kat.Notstart[lNr];
     std::erase_if(teams, [&](const auto& team) { return team.HasRunBefore(restartZ); });
-    const bool hasBegun = IsRestartUnderWay(teams, restartZ);
+    const bool hasBegun = HasRestartBegun(teams, restartZ);
     const int leader = hasBegun ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
     TNeustartResult result{TNeustartResult::Done};
     if (hasBegun) result.Kept = FindOutdatedStarts(teams, kat, lNr);

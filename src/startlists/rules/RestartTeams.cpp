@@ -12,7 +12,7 @@ static bool HasPassed(int zeit, const QDateTime& now) {
     return moment.isValid() && moment <= now;
 }
 
-bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ, const QDateTime& now) {
+bool HasRestartBegun(const TRestartTeams& teams, int restartZ, const QDateTime& now) {
     return HasPassed(restartZ, now) || std::ranges::any_of(teams, [&](const TRestartTeam& team) {
                return team.Ziel < Zeit::Keine && team.Ziel > restartZ;
            });

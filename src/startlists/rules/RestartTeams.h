@@ -33,8 +33,8 @@ struct TRestartTeam {
 using TRestartTeams = std::vector<TRestartTeam>;
 
 // Returns whether the restart's time has passed or a runner has finished.
-bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
-                       const QDateTime& now = QDateTime::currentDateTime());
+bool HasRestartBegun(const TRestartTeams& teams, int restartZ,
+                     const QDateTime& now = QDateTime::currentDateTime());
 
 // Returns the best total, even if that team is out of competition. Returns a value above all times
 // if no team has a total.

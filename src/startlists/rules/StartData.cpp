@@ -76,7 +76,7 @@ std::set<int> TStartData::StartNrsOfOtherKats(int katNr) const {
     return numbers;
 }
 
-std::vector<TStartKat> ReadStartKatsWithoutTeams(TDataSet& katDB) {
+std::vector<TStartKat> ReadStartKatsButNoTeams(TDataSet& katDB) {
     const std::string firstBahnNr = Kat::BahnNr(1).toStdString();
     std::vector<TStartKat> kats;
     for (TRecordReader kat(katDB); kat.Next();) {
@@ -103,7 +103,7 @@ std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB) {
 }
 
 TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB) {
-    TStartData field{ReadStartKatsWithoutTeams(katDB), ReadStartTeams(teilnDB)};
+    TStartData field{ReadStartKatsButNoTeams(katDB), ReadStartTeams(teilnDB)};
     QHash<int, TStartKat*> kats;
     for (TStartKat& kat : field.Kats) kats[kat.KatNr] = &kat;
     for (const TStartTeam& team : field.Teams) {

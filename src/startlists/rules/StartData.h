@@ -55,7 +55,7 @@ struct TStartData {
 
 // Doesn't change the current records.
 TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB);
-std::vector<TStartKat> ReadStartKatsWithoutTeams(TDataSet& katDB);
+std::vector<TStartKat> ReadStartKatsButNoTeams(TDataSet& katDB);
 std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB);
 
 // Sorts stably. Teams without a number come first.

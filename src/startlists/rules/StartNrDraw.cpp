@@ -288,7 +288,7 @@ int TStartNrDraw::AnpassenVakant(int katNr) {
 }
 
 void TStartNrDraw::AdjustAllVakantToPlan() {
-    const std::vector<TStartKat> kats = ReadStartKatsWithoutTeams(kats_);
+    const std::vector<TStartKat> kats = ReadStartKatsButNoTeams(kats_);
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
         AnpassenVakant(kat.KatNr);
@@ -312,7 +312,7 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
 void TStartNrDraw::DrawAllKats(int firstNr) {
     RunAndReassignKombis([&] {
         StoreNumberingMode(true, firstNr);
-        const std::vector<TStartKat> kats = ReadStartKatsWithoutTeams(kats_);
+        const std::vector<TStartKat> kats = ReadStartKatsButNoTeams(kats_);
         int nextNr = firstNr;
         for (int done = 0; const TStartKat& kat : kats) {
             Progress(done++, kats.size(), kat.KatKurz);

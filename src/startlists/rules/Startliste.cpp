@@ -95,7 +95,7 @@ std::vector<TChangedStart> TStartliste::FindOutdatedStarts(const TRaceKat& kat, 
                          .Ziel = leg.Ziel,
                          .Start = leg.IsFixedToNotstart ? Zeit::Notstart : leg.Start});
     }
-    if (IsRestartUnderWay(teams, kat.RestartZ[lNr])) return {};
+    if (HasRestartBegun(teams, kat.RestartZ[lNr])) return {};
     return ::FindOutdatedStarts(teams, kat, lNr);
 }
 

@@ -81,7 +81,7 @@ void TKarteiDatabase::Close() {
         closing_ = true;
         const auto done = qScopeGuard([this] { closing_ = false; });
         if (BeforeDisconnect) failure.Try(BeforeDisconnect);
-        failure.Try([this] { DisconnectClients(); });
+        failure.Try([this] { DisconnectDataSets(); });
         kartei::TKarteiDatabaseManager& handle = *std::exchange(handle_, nullptr);
         if (!std::exchange(isBound_, false)) session_->handle_->CloseDatabase(handle);
         useCount_ = 0;
@@ -90,7 +90,7 @@ void TKarteiDatabase::Close() {
     failure.Raise();
 }
 
-void TKarteiDatabase::DisconnectClients() {
+void TKarteiDatabase::DisconnectDataSets() {
     TFirstFailure failure;
     while (!clients_.empty()) {
         TKarteiDatabaseClient* const client = clients_.back();
@@ -107,7 +107,7 @@ void TKarteiDatabase::CloseDataSets() {
     CheckCanClose();
     ++useCount_;
     TFirstFailure failure;
-    failure.Try([this] { DisconnectClients(); });
+    failure.Try([this] { DisconnectDataSets(); });
     session_->CloseDatabase(*this);
     failure.Raise();
 }

@@ -118,7 +118,7 @@ private:
     void CheckOpen() const;
     void CheckClosed() const;
     void CheckCanClose() const;
-    void DisconnectClients();
+    void DisconnectDataSets();
     std::vector<TKarteiDataSet*> AllDataSets() const;
     void CheckInTransaction() const;
     void FreeNameOrThrow(const QString& name, TKarteiSession& session) const;

@@ -26,9 +26,9 @@ protected:
             return card == Cards.end() ? std::nullopt : std::optional(card->second);
         };
         TStempelZeiten zeiten(Wk.Daten(), readCard, former);
-        if (!zeiten.HasTimesToCorrect()) return false;
-        zeiten.CorrectTimes();
-        EXPECT_FALSE(zeiten.HasTimesToCorrect());
+        if (!zeiten.HasWrongZiele()) return false;
+        zeiten.CorrectWrongZiele();
+        EXPECT_FALSE(zeiten.HasWrongZiele());
         return true;
     }
     // Returns start and finish of each leg: "->30 30>60:30 …".
@@ -218,7 +218,7 @@ TEST_F(StempelZeiten, TypedTimesAreKeptWhenTheSettingsChange) {
             return TStempelZeiten::TCardZiel{ziel, false, 60 * Zeit::Minute + 30 * Zeit::Sekunde};
         },
         former);
-    EXPECT_TRUE(zeiten.HasTimesToCorrect());
-    zeiten.CorrectTimes();
+    EXPECT_TRUE(zeiten.HasWrongZiele());
+    zeiten.CorrectWrongZiele();
     EXPECT_EQ(Times(Altdorf), "->30 30>61 61>95 100>120");
 }

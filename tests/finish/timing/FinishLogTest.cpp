@@ -1519,13 +1519,13 @@ TEST(FolderClock, OrdersEventsOfTwoPCs) {
 
 TEST(KeyClock, ReturnsHowLongAKeyHasWaited) {
     TKeyClock clock;
-    EXPECT_EQ(clock.AgeOfNextKey(5000, 100'040), 0); // the age is unknown
-    EXPECT_EQ(clock.AgeOfNextKey(6000, 101'000), 0);
-    EXPECT_EQ(clock.AgeOfNextKey(7000, 103'500), 1500);
-    EXPECT_EQ(clock.AgeOfNextKey(7200, 103'600), 1400);
-    EXPECT_EQ(clock.AgeOfNextKey(0, 104'000), 0);
-    EXPECT_EQ(clock.AgeOfNextKey(10, 900'000), 0); // the keyboard's clock has restarted
-    EXPECT_EQ(clock.AgeOfNextKey(1010, 901'300), 300);
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(5000, 100'040), 0); // the age is unknown
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(6000, 101'000), 0);
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(7000, 103'500), 1500);
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(7200, 103'600), 1400);
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(0, 104'000), 0);
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(10, 900'000), 0); // the keyboard's clock has restarted
+    EXPECT_EQ(clock.UpdateAndGetKeyAge(1010, 901'300), 300);
 }
 
 // Drift, small corrections and a window that was busy for minutes don't count.

@@ -128,7 +128,7 @@ TEST_F(Publish, PagesForEMailsAreSelfContainedAndNotUploaded) {
         EXPECT_EQ(Refusal(dialog), "Ordner-/Dateiname zu lang");
         Type(dialog.fld_Dateiname, Out / "Liste");
     });
-    ConfirmAndWriteEMailHTML(*window);
+    WriteEMailHTMLIfConfirmed(*window);
     EXPECT_TRUE(window->LastPublishOK);
     EXPECT_EQ(Out.Names(), "Liste.html Liste_0001.html");
     EXPECT_TRUE(Out.Text("Liste_0001.html").contains("<style"));

@@ -68,7 +68,7 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 // Compares the names as the fields would store them. If katKurz is too long for its field, and the
 // class's long name begins with the stored part, ignores the short names: several long names may
 // begin like this.
-bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
+bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
     const QString stored = AsStored(kurz, katKurz);
@@ -95,13 +95,13 @@ std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& kat
                                   const QString& katLang) {
     const bool hasName = !katKurz.isEmpty() || !katLang.isEmpty();
     if (katNr > 0 && katDB.Locate(Kat::KatNr, katNr) &&
-        (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
+        (!hasName || IsKatCalledOneOf(katDB, katKurz, katLang))) {
         return katNr;
     }
     const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
     for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
         if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive) &&
-            IsKatCalled(katDB, katKurz, katLang)) {
+            IsKatCalledOneOf(katDB, katKurz, katLang)) {
             return katDB.FieldByName(Kat::KatNr).AsInteger();
         }
     }

@@ -34,4 +34,4 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
 // Altdorf with the abbreviation OLG.
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
 // Returns whether one of the names is the current class's. Many files have only one of them.
-bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang);
+bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

@@ -79,24 +79,24 @@ int TStempelZeiten::MaxStepCount() {
     return teilnStDB_.RecordCount() + 1;
 }
 
-bool TStempelZeiten::HasTimesToCorrect() {
+bool TStempelZeiten::HasWrongZiele() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
         const bool differs =
-            FindOrCorrectWrongTeamZiele(false) || FindOrCorrectWrongXtraZiele(false);
+            FindOrCorrectWrongZieleOfTeam(false) || FindOrCorrectWrongZieleOfXtras(false);
         ReportProgress();
         if (differs) return true;
     }
     return false;
 }
 
-void TStempelZeiten::CorrectTimes() {
+void TStempelZeiten::CorrectWrongZiele() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        FindOrCorrectWrongTeamZiele(true);
+        FindOrCorrectWrongZieleOfTeam(true);
         teilnDB_.FinishEditing();
-        FindOrCorrectWrongXtraZiele(true);
+        FindOrCorrectWrongZieleOfXtras(true);
         transaction.Commit();
         ReportProgress();
     }
@@ -109,7 +109,7 @@ void TStempelZeiten::ReportProgress() {
     }
 }
 
-bool TStempelZeiten::FindOrCorrectWrongTeamZiele(bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongZieleOfTeam(bool correctsIt) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -117,15 +117,15 @@ bool TStempelZeiten::FindOrCorrectWrongTeamZiele(bool correctsIt) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (FindOrCorrectWrongLegZiel(lNr, correctsIt)) differs = true;
+        if (FindOrCorrectWrongZielOfRunner(lNr, correctsIt)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Call this after the changes of FindOrCorrectWrongTeamZiele() are posted, since they may decide
+// Call this after the changes of FindOrCorrectWrongZieleOfTeam() are posted, since they may decide
 // which runner of a leg counts for the team. katDB_ must still be on the team's class.
-bool TStempelZeiten::FindOrCorrectWrongXtraZiele(bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongZieleOfXtras(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -134,14 +134,14 @@ bool TStempelZeiten::FindOrCorrectWrongXtraZiele(bool correctsIt) {
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
         for (int n = 1; hasXtras && goTo(n); ++n)
-            differs |= FindOrCorrectWrongLegZiel(leg, correctsIt);
+            differs |= FindOrCorrectWrongZielOfRunner(leg, correctsIt);
     }
     return differs;
 }
 
 // Returns whether the stored finish of teilnStDB_'s current runner differs from the one computed
 // now. With correctsIt, corrects it.
-bool TStempelZeiten::FindOrCorrectWrongLegZiel(int lNr, bool correctsIt) {
+bool TStempelZeiten::FindOrCorrectWrongZielOfRunner(int lNr, bool correctsIt) {
     const int start = ReadLegsOfTeam(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {

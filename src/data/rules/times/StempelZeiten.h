@@ -2,13 +2,14 @@
 // settings say whether finishes come from radio controls, the finish log or read cards.
 //
 //     TStempelZeiten zeiten(wk, readCard);
-//     if (zeiten.HasTimesToCorrect()) zeiten.CorrectTimes();
+//     if (zeiten.HasWrongZiele()) zeiten.CorrectWrongZiele();
 //
 // If a finish was typed, or if no source has a time, the stored finish stays. It is only cut to the
 // new precision, from the exact time in the finish log if there is one. A finish counts as typed if
 // it differs from what the sources gave under the former settings.
 //
-// If another PC has locked a record, CorrectTimes() throws, but the teams before it are corrected.
+// If another PC has locked a record, CorrectWrongZiele() throws, but the teams before it are
+// corrected.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -38,14 +39,14 @@ public:
     int MaxStepCount(); // the most calls of OnStep by each function below
     std::function<void()> OnStep;
 
-    bool HasTimesToCorrect(); // stops at the first team that has one
-    void CorrectTimes();
+    bool HasWrongZiele(); // stops at the first team that has one
+    void CorrectWrongZiele();
 
 private:
     void ReadFinishLog();
-    bool FindOrCorrectWrongTeamZiele(bool correctsIt);
-    bool FindOrCorrectWrongXtraZiele(bool correctsIt);
-    bool FindOrCorrectWrongLegZiel(int lNr, bool correctsIt);
+    bool FindOrCorrectWrongZieleOfTeam(bool correctsIt);
+    bool FindOrCorrectWrongZieleOfXtras(bool correctsIt);
+    bool FindOrCorrectWrongZielOfRunner(int lNr, bool correctsIt);
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;

@@ -26,7 +26,7 @@ std::vector<std::string> SplitAtBlanks(std::string_view text) {
 // The statements
 
 void TKarteiStatementParser::ParseCreateTable() {
-    FQuery.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+    FQuery.OnlyIfNotExists = SkipWordsIfFirstMatches("IF", {"NOT", "EXISTS"});
     FQuery.ResultTableName = ParseTableName();
     FParser.ErrorIfNotSkipToken('(');
     while (!FParser.CheckToken(')') && !IsTokenOneOf(PrimaryKeyStart) &&
@@ -49,7 +49,7 @@ void TKarteiStatementParser::ParseCreateIndex() {
         index.CaseInsensitive |= FParser.SkipSymbol("NOCASE");
         FParser.ErrorIfNotSkipSymbol("INDEX");
     }
-    FQuery.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+    FQuery.OnlyIfNotExists = SkipWordsIfFirstMatches("IF", {"NOT", "EXISTS"});
     index.IndexName = ParseName("index name");
     FParser.ErrorIfNotSkipSymbol("ON");
     FQuery.ResultTableName = ParseTableName();
@@ -80,9 +80,9 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
     TKarteiCreateField& field = AddItem(FQuery.CreateFields);
     field.Action = action;
     if (action == aaAdd)
-        field.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+        field.OnlyIfNotExists = SkipWordsIfFirstMatches("IF", {"NOT", "EXISTS"});
     else
-        field.OnlyIfExists = SkipWords("IF", {"EXISTS"});
+        field.OnlyIfExists = SkipWordsIfFirstMatches("IF", {"EXISTS"});
     ParseColumnDefinition(field, action == aaAdd);
     if (action == aaDrop) return;
     if (action == aaRedefine) ParseNewNameAndType(field);
@@ -127,7 +127,7 @@ void TKarteiStatementParser::ParseDataType(TKarteiCreateField& field, bool typeR
 
 void TKarteiStatementParser::ParseColumnOptions(TKarteiCreateField& field) {
     if (FParser.SkipSymbol("DESCRIPTION")) field.Description = ParseString();
-    if (SkipWords("NOT", {"NULL"}))
+    if (SkipWordsIfFirstMatches("NOT", {"NULL"}))
         field.Required = true;
     else if (FParser.SkipSymbol("NULLABLE"))
         field.Required = false;
@@ -238,30 +238,30 @@ void TKarteiStatementParser::ParseTableOptions() {
     TKarteiTableOptions& options = FQuery.TableOptions;
     ParseTextIndexClause();
     if (FParser.SkipSymbol("DESCRIPTION")) options.Description = ParseString();
-    if (SkipWords("INDEX", {"PAGE", "SIZE"})) options.IndexPageSize = ParseInteger();
-    if (SkipWords("BLOB", {"BLOCK", "SIZE"})) options.BlobBlockSize = ParseInteger();
+    if (SkipWordsIfFirstMatches("INDEX", {"PAGE", "SIZE"})) options.IndexPageSize = ParseInteger();
+    if (SkipWordsIfFirstMatches("BLOB", {"BLOCK", "SIZE"})) options.BlobBlockSize = ParseInteger();
     ParseLocaleClause();
     ParseEncryptedClause();
     ParseUserVersionClause();
     ParseUserVersionClause();
-    if (SkipWords("LAST", {"AUTOINC"})) options.LastAutoInc = ParseInteger();
+    if (SkipWordsIfFirstMatches("LAST", {"AUTOINC"})) options.LastAutoInc = ParseInteger();
 }
 
 void TKarteiStatementParser::ParseTextIndexClause() {
-    if (!SkipWords("TEXT", {"INDEX"})) return;
+    if (!SkipWordsIfFirstMatches("TEXT", {"INDEX"})) return;
     TKarteiTableOptions& options = FQuery.TableOptions;
     ParseIndexColumns(options.TextIndex.emplace(), true);
     const auto parseText = [&] { return EvaluateText(FParser.ParseExpression5(0)); };
-    if (SkipWords("STOP", {"WORDS"})) options.StopWords = SplitAtBlanks(parseText());
-    if (SkipWords("SPACE", {"CHARS"})) options.SpaceChars = parseText();
-    if (SkipWords("INCLUDE", {"CHARS"})) options.IncludeChars = parseText();
+    if (SkipWordsIfFirstMatches("STOP", {"WORDS"})) options.StopWords = SplitAtBlanks(parseText());
+    if (SkipWordsIfFirstMatches("SPACE", {"CHARS"})) options.SpaceChars = parseText();
+    if (SkipWordsIfFirstMatches("INCLUDE", {"CHARS"})) options.IncludeChars = parseText();
 }
 
 void TKarteiStatementParser::ParseUserVersionClause() {
     if (!FParser.SkipSymbol("USER")) return;
-    if (SkipWords("MAJOR", {"VERSION"}))
+    if (SkipWordsIfFirstMatches("MAJOR", {"VERSION"}))
         FQuery.TableOptions.UserMajorVersion = ParseUInt16();
-    else if (SkipWords("MINOR", {"VERSION"}))
+    else if (SkipWordsIfFirstMatches("MINOR", {"VERSION"}))
         FQuery.TableOptions.UserMinorVersion = ParseUInt16();
     else
         FParser.ExpectedExpressionError("MAJOR or MINOR");

@@ -5,7 +5,7 @@
 namespace kartei {
 
 void TKarteiStatementParser::ParseTargetTable() {
-    FQuery.OnlyIfExists = SkipWords("IF", {"EXISTS"});
+    FQuery.OnlyIfExists = SkipWordsIfFirstMatches("IF", {"EXISTS"});
     FQuery.ResultTableName = ParseTableName();
 }
 
@@ -39,7 +39,7 @@ void TKarteiStatementParser::ParseTransfer() {
     FQuery.ResultFile = ParseName("file name");
     TKarteiTextFormat& format = FQuery.TextFormat;
     if (FParser.SkipSymbol("DELIMITER")) format.Delimiter = ParseCharacter();
-    format.Headers = SkipWords("WITH", {"HEADERS"});
+    format.Headers = SkipWordsIfFirstMatches("WITH", {"HEADERS"});
     if (FParser.SkipSymbol("COLUMNS")) {
         FParser.ErrorIfNotSkipToken('(');
         do FQuery.Fields.push_back(ParseName("column name"));

@@ -55,7 +55,7 @@ void TKarteiStatementParser::ParseIntoClause() {
 }
 
 void TKarteiStatementParser::ParseGroupByClause() {
-    if (!SkipWords("GROUP", {"BY"})) return;
+    if (!SkipWordsIfFirstMatches("GROUP", {"BY"})) return;
     do ParseColumnOrNumber(AddItem(FQuery.GroupByFields), nullptr);
     while (FParser.SkipToken(','));
 }
@@ -67,7 +67,7 @@ void TKarteiStatementParser::ParseHavingClause() {
 }
 
 void TKarteiStatementParser::ParseOrderByClause() {
-    if (!SkipWords("ORDER", {"BY"})) return;
+    if (!SkipWordsIfFirstMatches("ORDER", {"BY"})) return;
     do {
         TKarteiOrderByField& field = AddItem(FQuery.OrderByFields);
         ParseColumnOrNumber(field, &field.Descending);

@@ -114,7 +114,7 @@ bool TKarteiStatementParser::IsTokenOneOf(TWords words) const {
 }
 
 // Returns whether the first word is there. If it is, the others must follow.
-bool TKarteiStatementParser::SkipWords(std::string_view first, TWords others) {
+bool TKarteiStatementParser::SkipWordsIfFirstMatches(std::string_view first, TWords others) {
     if (!FParser.SkipSymbol(first)) return false;
     for (const std::string_view word : others) FParser.ErrorIfNotSkipSymbol(word);
     return true;
@@ -195,7 +195,8 @@ void TKarteiStatementParser::ParseLocaleClause() {
 }
 
 void TKarteiStatementParser::ParseEncryptedClause() {
-    if (SkipWords("ENCRYPTED", {"WITH"})) FQuery.TableOptions.EncryptionPassword = ParseString();
+    if (SkipWordsIfFirstMatches("ENCRYPTED", {"WITH"}))
+        FQuery.TableOptions.EncryptionPassword = ParseString();
 }
 
 } // namespace kartei

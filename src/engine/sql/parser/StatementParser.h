@@ -36,7 +36,7 @@ private:
     TParse ParseStatementType();
     void ParseEndOfStatement() const;
     bool IsTokenOneOf(TWords words) const;
-    bool SkipWords(std::string_view first, TWords others);
+    bool SkipWordsIfFirstMatches(std::string_view first, TWords others);
     std::string ParseName(std::string_view expected);
     std::string ParseString(std::string_view expected = "String");
     std::string ParseTableName();

@@ -46,7 +46,7 @@ const TKarteiExprToken& TKarteiAggregates::ValueOf(const TKarteiResultColumn& co
                                                    const TRow& group) {
     FStored.FieldNumber = column.Field.FieldNum;
     CopyFieldType(FStored, column.Field);
-    SupplyFieldValue(FCursor, fnStored, group.data(), FStored);
+    ReadFieldIntoToken(FCursor, fnStored, group.data(), FStored);
     return FStored;
 }
 

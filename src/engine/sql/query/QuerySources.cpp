@@ -122,7 +122,7 @@ void TKarteiQuerySources::GetSourceFieldValue(const std::uint8_t* masterRecord,
                                               TKarteiExprToken& column) {
     const TKarteiSourceTable& table = *SourceTableOf(column);
     if (masterRecord && &table == &Query.MasterSourceTable())
-        SupplyFieldValue(table.Cursor(), fnStored, masterRecord, column);
+        ReadFieldIntoToken(table.Cursor(), fnStored, masterRecord, column);
     else
         Reader(table).SupplyValue(column, fnStored);
 }

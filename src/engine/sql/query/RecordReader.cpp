@@ -46,7 +46,7 @@ bool TKarteiRecordReader::NextByKey() {
 
 void TKarteiRecordReader::SupplyValue(TKarteiExprToken& column, TKarteiNumbering numbering) const {
     if (FHasRecord)
-        SupplyFieldValue(FCursor, numbering, FRecord.data(), column);
+        ReadFieldIntoToken(FCursor, numbering, FRecord.data(), column);
     else
         AssignNull(column);
 }

@@ -13,7 +13,7 @@ TKarteiResultTable::TKarteiResultTable(TKarteiQueryManager& query,
                                        TKarteiTableDefinition definition)
     : Cursor(query.CreateResultCursor()),
       FOnField([this](const std::uint8_t* record, TKarteiExprToken& column) {
-          SupplyFieldValue(Cursor, fnStored, record, column);
+          ReadFieldIntoToken(Cursor, fnStored, record, column);
       }),
       FNeedsHashes(!query.ResultTableName.empty() || !query.MergeQueries.empty() ||
                    query.DistinctResult) {

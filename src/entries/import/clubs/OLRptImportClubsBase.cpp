@@ -103,7 +103,7 @@ void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TClubKey club = ParseClubKey(line);
         if (!AcceptClub(line)) return;
-        const std::optional<int> formerNr = LocateClubOrReject(line, club);
+        const std::optional<int> formerNr = LocateClubAndCompleteKeyOrReject(line, club);
         const QString formerText = formerNr ? ClubText() : QString();
         WriteClub(line, club, !formerNr);
         if (formerNr) MoveMembersToNumber(TeilnDB, *formerNr, club.ClubNr);
@@ -128,8 +128,9 @@ QStringList TOLRptImportClubsBaseForm::AdressHashesOfCurrentClub() {
 
 // In lists that this program has exported, the number alone identifies a club: users may have
 // corrected the names in a spreadsheet.
-std::optional<int> TOLRptImportClubsBaseForm::LocateClubOrReject(const TImportLine& line,
-                                                                 TClubKey& club) {
+std::optional<int>
+TOLRptImportClubsBaseForm::LocateClubAndCompleteKeyOrReject(const TImportLine& line,
+                                                            TClubKey& club) {
     const int action = ImportHandler.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;

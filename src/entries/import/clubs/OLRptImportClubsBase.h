@@ -59,7 +59,7 @@ private:
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
     // Finds the line's club and makes it ClubDB's current record. Returns the club's stored number,
     // or std::nullopt for a new club. Writes the values to store into `club`.
-    std::optional<int> LocateClubOrReject(const TImportLine& line, TClubKey& club);
+    std::optional<int> LocateClubAndCompleteKeyOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
     void MergeStoredName(const TImportLine& line, TClubKey& club);
     void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);

@@ -64,7 +64,7 @@ std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
 
 void TQVRptMldImportStreckenForm::AddLineToIdentity(const TImportLine& line,
                                                     TTeamIdentity& identity) {
-    identity.AddRunner(RunnerIdentityOf(TRunnerFields(line, RunnerField), TeilnStDB));
+    identity.AddRunner(IdentityInStoredForm(TRunnerFields(line, RunnerField), TeilnStDB));
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     identity.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
     identity.IsNumberEntryId = isByEntry;
@@ -136,7 +136,7 @@ void TQVRptMldImportStreckenForm::ImportRunner(const TImportLine& line) {
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),
                          fileTeams_.Runners.at(team));
     const bool isFirst = std::ranges::find(teams, team) - teams.begin() == ImportAnz - 1;
-    if (isFirst) writer.AdjustTeamToKatAndList();
+    if (isFirst) writer.AdjustTeamToKatAndListOrder();
     const int count = TeilnStDB.RecordCount();
     writer.Write(TRunnerFields(line, RunnerField));
     UpdateChipNr(ChipDB, TeilnStDB);

@@ -11,7 +11,7 @@
 
 static constexpr int NotFound = -1;
 
-TRunnerIdentity RunnerIdentityOf(const TRunnerFields& runner, const TDataSet& teilnStDB) {
+TRunnerIdentity IdentityInStoredForm(const TRunnerFields& runner, const TDataSet& teilnStDB) {
     return TRunnerIdentity({AsStored(teilnStDB.FieldByName(TeilnSt::Name), runner.Name),
                             AsStored(teilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname),
                             runner.ChipNr.value_or(0)},
@@ -30,7 +30,8 @@ TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& t
       teamText_(team),
       runners_(runners) {
     for (const TRunnerFields& runner : runners) {
-        if (!RejectionReason(runner)) listedRunners_.push_back(RunnerIdentityOf(runner, teilnStDB));
+        if (!RejectionReason(runner))
+            listedRunners_.push_back(IdentityInStoredForm(runner, teilnStDB));
     }
     teilnStDB_.SetRange({teamIdNr_}, {teamIdNr_});
 }
@@ -45,7 +46,7 @@ TRunnerWriter::~TRunnerWriter() {
 void TRunnerWriter::SetFormerRunners(std::vector<TRunnerFields> former) {
     formerRunners_ = std::move(former);
     for (const TRunnerFields& runner : formerRunners_) {
-        formerIdentities_.push_back(RunnerIdentityOf(runner, teilnStDB_));
+        formerIdentities_.push_back(IdentityInStoredForm(runner, teilnStDB_));
     }
     hasFormer_ = true;
 }
@@ -166,8 +167,8 @@ void TRunnerWriter::ApplyListOrder() {
         const int place = Find(runner, current);
         if (place == NotFound || current[place].Leg() == runner.Leg()) continue;
         if (!teilnStDB_.FindKey({teamIdNr_, current[place].LNr})) continue;
-        SwapLaeuferAndUnusedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
-                                  runner.LNr);
+        SwapLaeuferAndChipsIfUnused(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
+                                    runner.LNr);
         teilnStDB_.Refresh();
         current = ReadStoredRunners();
     }
@@ -194,7 +195,7 @@ void TRunnerWriter::AdjustTeamAndLogLosses() {
     teilnStDB_.Refresh();
 }
 
-void TRunnerWriter::AdjustTeamToKatAndList() {
+void TRunnerWriter::AdjustTeamToKatAndListOrder() {
     ApplyListOrder(); // first, to free legs that will be deleted
     AdjustTeamAndLogLosses();
     ApplyListOrder(); // again, to use legs that were created
@@ -231,7 +232,7 @@ static std::optional<TRunnerFields> ChangedFields(const TRunnerFields& runner,
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
     // Rejects a runner for whose leg the class has no place, even if he is stored on another leg.
     if (const char* const reason = RejectionReason(runner)) Reject(reason);
-    const TRunnerIdentity identity = RunnerIdentityOf(runner, teilnStDB_);
+    const TRunnerIdentity identity = IdentityInStoredForm(runner, teilnStDB_);
     const int former = FindInFormerList(identity);
     std::optional<TRunnerFields> news = runner;
     if (former != NotFound) news = ChangedFields(runner, formerRunners_[former]);
@@ -259,7 +260,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
 }
 
 bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
-    const TRunnerIdentity current(teilnStDB_), identity = RunnerIdentityOf(runner, teilnStDB_);
+    const TRunnerIdentity current(teilnStDB_), identity = IdentityInStoredForm(runner, teilnStDB_);
     return LikenessOf(identity, current) || (identity.HasNoName() && current.IsNobody());
 }
 

@@ -2,7 +2,7 @@
 //
 //     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
 //     writer.SetFormerRunners(former); // of the last import: writes only what has changed since
-//     writer.AdjustTeamToKatAndList();
+//     writer.AdjustTeamToKatAndListOrder();
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
 // If a runner has another leg in the list than before, he changes places with the runner on that
@@ -17,7 +17,7 @@
 #include <span>
 
 // Converts the name to the form in which teilnStDB stores it.
-TRunnerIdentity RunnerIdentityOf(const TRunnerFields& runner, const TDataSet& teilnStDB);
+TRunnerIdentity IdentityInStoredForm(const TRunnerFields& runner, const TDataSet& teilnStDB);
 
 class TRunnerWriter {
 public:
@@ -33,7 +33,7 @@ public:
 
     void SetFormerRunners(std::vector<TRunnerFields> former);
     // Call it first. Creates and deletes runners so that the team has the legs of its class.
-    void AdjustTeamToKatAndList();
+    void AdjustTeamToKatAndListOrder();
     // Stores the runner, and makes him teilnStDB's current record. Returns false if nothing has
     // changed since the last import, or if users have replaced or deleted him since then.
     bool Write(const TRunnerFields& runner);

@@ -212,7 +212,7 @@ void TQVZielZeitnahmeBaseForm::HandleRefreshTimer() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    UpdateTimeOfEnter();
+    ShowTimeForTypedStartNr();
     CheckClock();
     refreshTimer_.start(RefreshInterval);
 }

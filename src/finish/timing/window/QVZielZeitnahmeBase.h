@@ -209,7 +209,7 @@ private:
     // Returns the oldest recent time without a bib number, or nullptr. The next bib number that
     // the user enters is for this time.
     const TLogRow* FindUnnumberedTime();
-    void UpdateTimeOfEnter();
+    void ShowTimeForTypedStartNr();
     bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
                            bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);

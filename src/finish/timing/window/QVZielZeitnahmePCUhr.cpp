@@ -149,14 +149,14 @@ void TQVZielZeitnahmePCUhrForm::CheckClock() {
 
 // --- Keys ---
 
-QDateTime TQVZielZeitnahmePCUhrForm::MomentOfNextKey(const QKeyEvent& key) {
+QDateTime TQVZielZeitnahmePCUhrForm::UpdateKeyClockAndGetMoment(const QKeyEvent& key) {
     const qint64 age =
-        keyClock_.AgeOfNextKey(key.timestamp(), QDeadlineTimer::current().deadline());
+        keyClock_.UpdateAndGetKeyAge(key.timestamp(), QDeadlineTimer::current().deadline());
     return QDateTime::currentDateTime().addMSecs(-age);
 }
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
-    const QDateTime moment = MomentOfNextKey(*e);
+    const QDateTime moment = UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     // Takes only one time while the key is held down.
     if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
@@ -169,7 +169,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 }
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
-    MomentOfNextKey(*e);
+    UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
     // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
     // Qt may report such a press as a new one, so FormKeyDown() ignores it. Elsewhere, two real

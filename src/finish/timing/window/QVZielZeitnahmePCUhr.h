@@ -27,7 +27,7 @@ protected:
     void CheckClock() override; // warns if it was set
 
 private:
-    QDateTime MomentOfNextKey(const QKeyEvent& key);
+    QDateTime UpdateKeyClockAndGetMoment(const QKeyEvent& key);
     void ShowClock();
 
     TKeyClock keyClock_;

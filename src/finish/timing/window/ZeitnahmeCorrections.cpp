@@ -86,7 +86,7 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
 
 // Shows the time that gets the next typed bib number. Times that have no number after 15 seconds
 // may belong to no runner. Then the next number is for a new time.
-void TQVZielZeitnahmeBaseForm::UpdateTimeOfEnter() {
+void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
         const QDateTime last =
@@ -212,7 +212,7 @@ bool TQVZielZeitnahmeBaseForm::RunCorrectionOrReport(const std::function<bool()>
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     ApplyChangedSettings(); // the correction has read them
-    UpdateTimeOfEnter();
+    ShowTimeForTypedStartNr();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;

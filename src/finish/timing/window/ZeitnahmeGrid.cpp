@@ -189,7 +189,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
-    UpdateTimeOfEnter();
+    ShowTimeForTypedStartNr();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {

@@ -176,7 +176,7 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
         if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
         areApplied &= item.IsApplied;
     }
-    UpdateTimeOfEnter();
+    ShowTimeForTypedStartNr();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {

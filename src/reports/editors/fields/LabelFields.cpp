@@ -21,7 +21,7 @@ constexpr int LeastWidth = 2;
 constexpr int EdgeZone = 4; // distance from an edge at which the mouse can resize the field
 constexpr int LargestImage = 1600;
 
-void SetHeight(TZNLabelField& field, int height) {
+void SetHeightKeepingBottom(TZNLabelField& field, int height) {
     field.MMYPos = field.Bottom() - height;
     field.MMHeight = height;
 }
@@ -35,7 +35,7 @@ void ResizeToWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
     field.Grafik->StoredWidth.reset();
-    SetHeight(field, std::max(1, int(width * HeightPerWidth(*field.Grafik))));
+    SetHeightKeepingBottom(field, std::max(1, int(width * HeightPerWidth(*field.Grafik))));
 }
 
 int StoredWidth(const TZNLabelField& field) {
@@ -152,7 +152,8 @@ const TZNFont& TLabelFields::FontOf(const TZNLabelField& field) const {
 void TLabelFields::SetHeightfromFont(TZNLabelField& field) const {
     if (field.Grafik) return;
     const double height = QFontMetricsF(GetEnlargedFont(FontOf(field))).height();
-    SetHeight(field, field.FeldId == lfLinie ? 1 : std::max(1, Rounded(height / EnlargedPixPerMM)));
+    SetHeightKeepingBottom(
+        field, field.FeldId == lfLinie ? 1 : std::max(1, Rounded(height / EnlargedPixPerMM)));
 }
 
 void TLabelFields::SetDefaultFont(const TZNFont& font) {

@@ -97,7 +97,7 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
     });
 }
 
-void LogTransactionAndReply(TKarteiRequest& request, const TKarteiLocalStatement& statement) {
+void LogAndReplyIfTransaction(TKarteiRequest& request, const TKarteiLocalStatement& statement) {
     const auto log = [&](const char* label) {
         request.Log(label + (" [" + statement.SQLText()) + "]");
     };
@@ -124,7 +124,7 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     const TStatement::TExecuted& executed = statement.Executed();
     request.Reply(executed.ExecutionTime, executed.RowsAffected);
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
-    if (!statement.ResultCursor()) return LogTransactionAndReply(request, local);
+    if (!statement.ResultCursor()) return LogAndReplyIfTransaction(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
     // Tells the client that an inner query was cancelled. The cursor still has the previous result.
     if (!hasResult) request.Reply(true);
