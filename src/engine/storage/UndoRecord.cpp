@@ -158,8 +158,8 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
     return true;
 }
 
-// If only the stamp differs from table.NewHeader, the power failed during a later write: its stamp
-// has reached the disk, but its undo record hasn't.
+// Returns true if the power failed during a newer write than `table` describes: the newer stamp has
+// reached the disk, but the newer undo record hasn't.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -46,15 +46,15 @@ struct TKarteiUndoRecord {
     std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;
-    // Returns an empty object if the bytes are no undo record, or name a file outside of the
-    // folder.
+    // Returns an empty object if the bytes are no undo record, or if a file name in them has a
+    // path.
     static TKarteiUndoRecord From(std::span<const std::uint8_t> bytes);
 
     // Must return nullptr if the file doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Undoes the write. Call it again after an interruption. Restores the stamp of a data file
-    // last: until then, the newer stamp shows other users that the table has changed. Does nothing
-    // if a later write to one of the tables has begun, because then this write was complete.
+    // Undoes the write. If it is interrupted, call it again. Restores each table's stamp last:
+    // until then, the write's stamp shows other users that the table is changing. Does nothing if a
+    // later write to one of the tables has begun, because then this write was complete.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -12,8 +12,8 @@ namespace kartei {
 
 class TKarteiWriteBatch {
 public:
-    // The first write to a table must be the header of its data file, with a new stamp: as long as
-    // the file has the old stamp, the table is unchanged.
+    // Begin each table with the header of its data file, which must have a new stamp: by the stamp,
+    // other users notice even an unfinished write.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
     // Add all writes to a file without writes to other files in between. Keep the file open as long
     // as the batch exists.

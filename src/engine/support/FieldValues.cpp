@@ -43,7 +43,6 @@ bool IsInteger(std::string_view text, std::int64_t low, std::int64_t high) {
     return TryTextToInt(text, value) && value >= low && value <= high;
 }
 
-// Returns false if `function` throws.
 template <typename TFunction>
 bool CanParse(TFunction function, std::string_view text) {
     try {

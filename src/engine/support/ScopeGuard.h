@@ -16,7 +16,8 @@ public:
         try {
             FAction();
         } catch (...) {
-            // Ignore this exception: one that has ended the scope is more important.
+            // Ignore this exception: if another one has ended the scope, that one is more
+            // important.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -1,5 +1,5 @@
-// The kinds of SQL statements. Clients of a server and OnSQLTrigger get their numbers, so they
-// never change.
+// The kinds of SQL statements. Their numbers must not change, since clients of a server and
+// OnSQLTrigger receive them.
 #pragma once
 
 #include "engine/support/Rights.h"

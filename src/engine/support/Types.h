@@ -18,7 +18,7 @@ namespace kartei {
 
 static_assert(std::endian::native == std::endian::little, "the table files are little-endian");
 
-// This enum is unscoped, since files and buffers keep the codes as bytes.
+// This enum is unscoped, so that its codes can be compared with bytes in files without a cast.
 enum TKarteiDataType : std::uint8_t {
     dtUnknown = 0,
     dtString = 1,

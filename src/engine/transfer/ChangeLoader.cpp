@@ -25,7 +25,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     }
 }
 
-// Returns false if the record was deleted since it was copied.
+// Returns false if the record was deleted since the user read it.
 bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
     if (seenHeader.Number < 1) return false;
@@ -42,8 +42,8 @@ bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHea
     return exists;
 }
 
-// Throws if another user has changed the record since it was copied. The cursor notices later
-// changes when it locks the record.
+// Throws if another user has changed the record since this user read it. If that happens after this
+// check, the cursor throws when it locks the record.
 void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
                                     const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});

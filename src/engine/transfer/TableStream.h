@@ -46,8 +46,8 @@ public:
     bool HasHashes() const;
     std::vector<int> Fields() const; // their positions in the cursor
 
-    // Reads the next record, with its header from the stream. The caller must release the handles
-    // of its BLOBs, even after an error.
+    // Reads the next record and its header. The caller must release the handles of its BLOBs, even
+    // after an error.
     void ReadRecord(std::uint8_t* record);
 
 private:

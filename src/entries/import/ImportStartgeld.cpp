@@ -41,7 +41,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isFeeNewInL
 }
 
 // Lists of other programs contain the paid amount instead of the mark "Bezahlt". Sets the mark if
-// this amount covers the fee, and one of the two has changed.
+// this amount covers the fee, and the amount or the fee has changed.
 void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);

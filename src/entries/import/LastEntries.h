@@ -10,9 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. A team gets its number from the last list, since
-    // some programs number the teams anew each day. Its runners in the last list are added to
-    // RunnerKeys.
+    // `lines` are the teams of the current list. A team that was in the last import gets its number
+    // from there, since some programs number the teams anew each day. Its runners from there are
+    // added to RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

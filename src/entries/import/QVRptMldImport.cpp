@@ -203,8 +203,8 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     // If the competition has no teams, as in a copy of last year's, all lines count as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // Users may have renamed a club since the last import. So a club of the last list is the club
-    // to which its teams belong now.
+    // Users may have renamed a club since the last import. So finds it by its teams: it is the club
+    // to which they belong now.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -219,7 +219,6 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
 }
 
-// The competition may lack the line's class or club.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;
@@ -234,8 +233,8 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // If this program has exported the list, club, class and designation identify a team even
-        // if all its runners were replaced. But not if the import only adds teams.
+        // In a list from this program, club, class and designation identify a team even if all its
+        // runners were replaced. This doesn't apply if the import only adds teams.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
@@ -386,9 +385,9 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// Makes the class of the line's team KatDB's current record. If the line names the same class as in
-// the last import (`former`), the team stays in its stored class, since users may have renamed or
-// merged classes.
+// Moves KatDB to the class of the line's team. If the line names the same class as in the last
+// import (`former`), this is the team's stored class, since users may have renamed or merged
+// classes.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =
@@ -403,7 +402,7 @@ TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject() {
     return target;
 }
 
-// If the line has no number, the team keeps its number.
+// If the line lacks the number by which teams are identified, the team keeps its stored one.
 void TQVRptMldImportForm::SetTeamKeysAndLogChanges(const TImportLine& line,
                                                    const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;
@@ -452,7 +451,7 @@ void TQVRptMldImportForm::LogChangedTeamFields() {
 
 // --- Its runners ---
 
-// Adds an empty runner for each leg that had a runner in the last list and has none now.
+// Adds an empty runner for each leg that had a runner in the last import and has none now.
 static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
                            const std::vector<TRunnerFields>& former, int legs) {
     if (runners.empty()) return; // the line contains no runners at all

@@ -62,7 +62,8 @@ protected:
 
     // --- For the team of a line, in this order ---
 
-    // If the current line's team is already stored, makes it TeilnDB's current record.
+    // If the current line's team is already stored, makes it TeilnDB's current record. Rejects the
+    // same lines as TTeamFinder::Find().
     TTeamFinder::TTarget LocateTeamOrReject();
     // Returns the team's line from the last import, or std::nullopt if all values must be written,
     // not only changed ones.
@@ -71,7 +72,7 @@ protected:
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& former);
     // Sets the team's fee to the one in the file, or else to that of the class. An existing team
-    // keeps its fee unless the file has changed the fee (isFeeNewInList) or the class.
+    // keeps its fee unless its class or the fee in the file (isFeeNewInList) has changed.
     void SetStartgeld(const TImportLine& line, bool isFeeNewInList);
     // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
@@ -111,7 +112,7 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
-    // Returns true if the team was in the last list, but was deleted or made vacant in this
+    // Returns true if the team was in the last import, but was deleted or made vacant in this
     // program. The import skips such a team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line for comparison with the next list, without the runners whose indexes are in

@@ -1,4 +1,4 @@
-// Returns the values entered for existing teams that an import may replace or clear.
+// Returns the values of existing teams that an import may replace or clear.
 #pragma once
 
 #include "imports/OLRptImportBase.h"

@@ -23,13 +23,13 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isName = isBez && isKat;
     const auto isHere = [&](const QString& runner) { return team.RunnerKeys.contains(runner); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
-    // If a runner's name is only similar, the class or number must be the same too. A club may have
-    // a team "1" in several classes, with members of one family in each.
+    // A similar name counts only if class or number agree too: a club may have a team "1" in two
+    // classes, with members of the same family.
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
-        // If the last imported list contained the team, also accepts another club, since users may
-        // have renamed the club.
+        // If the last import contained the team, also accepts another club, since users may have
+        // renamed the club.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.WasListedById;
         isSameTeam = (isNumber && mayBeClub) || isName;
@@ -114,8 +114,8 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
         return action == iaAdd ? ttSkipped : ttFound;
     }
-    // Rejects a bib number that another team has. A new team may have another team's entry id,
-    // since two programs may assign the same one.
+    // Rejects a line with another team's bib number. But a new team may have another team's entry
+    // id, since two programs may assign the same id.
     if (count > 0 && (action == iaUpdate || !isByEntry)) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }

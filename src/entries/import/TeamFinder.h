@@ -9,8 +9,8 @@
 //   must not be empty.
 // - The number agrees, and the line names no club.
 // - The number agrees, and the line or the team has no runners. The club may differ only if the
-//   last list contained the team.
-// - Number and club agree, and the last list contained the team.
+//   team was in the last import.
+// - Number and club agree, and the team was in the last import.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -34,7 +34,7 @@ struct TTeamIdentity {
     bool IsNumberEntryId = false; // Number is an entry id, not a bib number
     bool IsFromOwnExport = false;
     int IdNr = 0;               // of an existing team
-    bool WasListedById = false; // the last list contained the team with this entry id
+    bool WasListedById = false; // the last import contained the team with this entry id
 
     void AddRunner(const TRunnerIdentity& runner) {
         if (!runner.HasNoName()) RunnerKeys += runner.Key;

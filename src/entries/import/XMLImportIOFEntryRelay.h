@@ -17,8 +17,8 @@ public:
 
     const TChipSystem ChipSystem; // selects the card in a 2.0.3 list
     bool IsLegs = false;
-    // Lists with this creator come from the service olEvents. It is the entry "Creator" in the
-    // section "olEvents" of the main settings file.
+    // The creator named in lists from the service olEvents. Read from the main settings file:
+    // section "olEvents", entry "Creator".
     QString OlEventsCreator;
 
     void Clear() override;

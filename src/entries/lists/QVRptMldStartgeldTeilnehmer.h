@@ -1,5 +1,5 @@
-// The list "Startgelder nach Staffeln": a line for each team, then one bill for all of them. Its
-// labels are receipts.
+// The list "Startgelder nach Staffeln": a line for each team, then one bill for all of them. Labels
+// printed from this list are receipts.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"

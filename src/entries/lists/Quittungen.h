@@ -9,7 +9,7 @@ constexpr auto MietChipText = "Leihgebuehr fuer Chips"; // German, not translate
 // Writes entry fees, other items, sum, paid amount and open amount as lines of layout 1.
 void WriteRechnung(TZNReportWriter& report, const TRechnung& rechnung);
 int CountRechnungLines(const TRechnung& rechnung);
-// Writes the price of a team's rented cards into its line, if it has any.
+// If the team has rented cards, writes their price into `zeile`.
 void WriteMietChipBetrag(ILabelFields& zeile, const TMldStaffel& staffel);
 
 // Adds the menu item "Leere Quittungen", which prints blank receipts. Declare the object as a
@@ -21,8 +21,8 @@ public:
     TZNMenuItem* miQuittungLeer;
 
     // Call it in the window's WriteLabels(). Returns false if the user hasn't asked for blank
-    // receipts. Otherwise writes them, with the competition's name and dots in all fields that
-    // `fill` doesn't set.
+    // receipts. Otherwise writes them with the competition's name. Fields that `fill` doesn't set
+    // get dots.
     bool WriteLabels(const std::function<void(ILabelPrint& label)>& fill = {}) const;
 
 private:

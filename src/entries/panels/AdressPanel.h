@@ -19,7 +19,7 @@ public:
     // if `source` is nullptr. Also works while the panel is hidden.
     void ReplaceAdresse(const TDataSet* source);
     // Call this if the user has typed another runner over the former one. Shows the new runner's
-    // address, by field, except in fields that the user has changed.
+    // address (texts by field name), except in fields that the user has changed.
     void ReplaceForNewRunner(const std::map<QString, QString>& newRunnersAddress = {});
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 

@@ -49,7 +49,7 @@ public:
 
     void SetClubFilter(std::optional<int> clubNr); // std::nullopt shows all runners
     void EnableControls(bool canOpen, bool canTakeRunner);
-    void RestoreDefaultLayout(const QString& iniFile); // restores the default layout
+    void RestoreDefaultLayout(const QString& iniFile);
 
 private:
     std::array<TKarteiTable*, 4> Tables() { return {&ArKatDB, &ArClubDB, &ArAdressDB, &ArTeilnDB}; }
@@ -67,6 +67,6 @@ private:
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;
-    // Caches the texts that cells show, by field and number, since sorting needs those of all rows.
+    // Texts that cells show instead of a number, by field and number. Cached for sorting all rows.
     QHash<std::pair<const char*, int>, QString> texts_;
 };

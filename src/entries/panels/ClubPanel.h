@@ -17,7 +17,7 @@ public:
     void CheckAndLinkNewClub();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in the transaction of clubDB and adressDB. storeAndCommit must write the
-    // record and commit. If it throws, record and panel are as before.
+    // grid's record and commit. If it throws, this record and the panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& storeAndCommit);
     // Begins a new club, with the next free number, for the team or runner in the grid. The panel

@@ -7,15 +7,15 @@ class TTableCursor;
 
 class TKatTypPanel : public TDetailPanel {
 public:
-    // katTypDB is the window's own dataset. The panel reads class types with it and refreshes it.
+    // The panel looks up class types in katTypDB, and refreshes it after changes.
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
     void Check(); // marks invalid input and throws EAbort; stores nothing
     // Saves the class type. If that fails, shows a message and aborts. Also writes the number of a
     // new type into the class, unless another type was chosen for the class meanwhile.
     void Save();
-    // Stores the type in katTypDB's transaction. storeAndCommit must write the class and commit.
-    // If it throws, class and panel are as before.
+    // Stores the type in katTypDB's transaction. storeAndCommit must write the class and commit. If
+    // storeAndCommit throws, class and panel are as before.
     void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& storeAndCommit);
 
 private:

@@ -7,7 +7,7 @@
 
 constexpr int AnzClubAdressen = 3;
 
-// The tables of clubs and their addresses. An archive has the same fields as a competition.
+// Table names, by default a competition's. An archive's tables have the same fields.
 struct TClubTables {
     const char* Clubs = Club::Table;
     const char* Adressen = Adress::Table;

@@ -70,7 +70,6 @@ bool TryParseDate(std::string_view text, const TLayout& layout, int yearWindow,
     return TryEncodeDate(date, value);
 }
 
-// Removes `half` ("am" or "pm"). Returns false if the text doesn't contain it.
 bool RemoveAmPm(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());

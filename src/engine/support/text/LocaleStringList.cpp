@@ -41,8 +41,8 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Searches all items, since matches may be apart: "com*" and "comz" match "comz", but "coma" is
-// between them.
+// If the list lacks the text itself, tries each item that ends with "*". Such an item needn't be
+// next to the text's position: "coma" comes between "com*" and "comz".
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -8,14 +8,14 @@ constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
 // Stores the address that begins at the field `firstField`, unless it is empty. `link` is the field
-// with the address number of its owner, a club or runner. If the address can't be stored, the owner
-// is still imported.
+// of a club or runner that holds the address's number. If the address can't be stored, the club or
+// runner is still imported.
 void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
 // Stores the three addresses of clubDB's current club. In files of this program, each address has a
-// fixed position. In others, finds an address by the person's name, and never replaces another
-// person's.
+// fixed position. An address from other files replaces the same person's address, or gets a free
+// position.
 void ImportClubAdressen(const TImportLine& line, int firstField, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 

@@ -149,8 +149,8 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-// Uses the stored texts that the line lacks, and the stored Ort and Abk if another program has
-// written the club's whole name into Ort ("OLG Altdorf").
+// Uses the stored texts that the line lacks. If another program has written the club's whole name
+// into Ort ("OLG Altdorf"), uses the stored Ort and Abk.
 void TClubLineImport::MergeStoredTexts(const TImportLine& line, int firstField) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);

@@ -24,8 +24,8 @@ public:
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
 
-    // A club from the list that was imported last. ClubNr is its number in this competition, where
-    // users may have renamed it.
+    // A club from the last import. ClubNr is its current number, even if users have renamed the
+    // club.
     struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};

@@ -177,8 +177,8 @@ int TOLRptImportClubsBaseForm::ComputeClubNrOrReject(const TImportLine& line, in
     return clubNr;
 }
 
-// Uses the stored Ort and Abk if another program has written the club's whole name into Ort ("OLG
-// Altdorf").
+// If another program has written the club's whole name into Ort ("OLG Altdorf"), uses the stored
+// Ort and Abk.
 void TOLRptImportClubsBaseForm::MergeStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();

@@ -1,6 +1,6 @@
 // The base class of the windows that import clubs into a competition or an archive. If a club gets
-// another number, its teams or runners get it too. "Loeschen und neu erzeugen" only deletes unused
-// clubs.
+// another number, its teams or runners get it too. "Loeschen und neu erzeugen" deletes only clubs
+// without teams or runners.
 #pragma once
 
 #include "imports/NumberedRecords.h"
@@ -58,7 +58,7 @@ private:
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
     // Finds the line's club and makes it ClubDB's current record. Returns the club's stored number,
-    // or std::nullopt for a new club. Writes the values to store into `club`.
+    // or std::nullopt for a new club. Sets `club` to the values to store.
     std::optional<int> LocateClubAndCompleteKeyOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
     void MergeStoredName(const TImportLine& line, TClubKey& club);

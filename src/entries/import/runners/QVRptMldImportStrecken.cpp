@@ -9,7 +9,7 @@
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
 
-// Like a team's line, a runner's line begins with bib number and entry id.
+// Fields 2 and 3 are bib number and entry id, as in a team's line.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + CSVColumnsPerRunner;
 

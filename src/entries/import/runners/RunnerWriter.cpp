@@ -118,9 +118,9 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
 
 // Returns the index of the record that a new runner takes over, or NotFound. Never takes the record
 // of a runner whom users have entered in this program. Takes the first that exists of:
-// - the record of the runner who had this leg in the last list
+// - the record of the runner who had this leg in the last import
 // - the record of this leg if nobody is entered there
-// - the record of another runner who is no longer in the list
+// - the record of another runner who was in the last import, but isn't in this one
 int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
     const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
         return candidate.LNr == runner.LNr;
@@ -332,8 +332,8 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
 }
 
 // Stores the runner's card number. His record keeps its former card in two cases:
-// - It is a rented card. Only a list exported by this program can replace it, with another rented
-//   card or by giving the former card to a teammate.
+// - It is a rented card. Only a list exported by this program can replace it, if it has another
+//   rented card for the runner or gives the former card to a teammate.
 // - The card was read, and another program has written the list. The runner may have started with
 //   this card.
 void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
