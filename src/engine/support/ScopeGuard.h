@@ -1,4 +1,4 @@
-// Runs a cleanup action when the scope is left, and ignores its exceptions.
+// Runs an action when the scope is left, and ignores its exceptions.
 //
 // On success, call Run() instead, which passes on exceptions.
 #pragma once
@@ -16,8 +16,7 @@ public:
         try {
             FAction();
         } catch (...) {
-            // Ignore this exception: if another one has ended the scope, that one is more
-            // important.
+            // Ignore this exception: if another one has ended the scope, that one matters more.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -1,5 +1,5 @@
-// The kinds of SQL statements. Their numbers must not change, since clients of a server and
-// OnSQLTrigger receive them.
+// The kinds of SQL statements. Their numbers never change, since clients of a server and
+// OnSQLTrigger get them.
 #pragma once
 
 #include "engine/support/Rights.h"

@@ -18,7 +18,7 @@ namespace kartei {
 
 static_assert(std::endian::native == std::endian::little, "the table files are little-endian");
 
-// This enum is unscoped, so that its codes can be compared with bytes in files without a cast.
+// This enum is unscoped, since its codes are compared with bytes in files.
 enum TKarteiDataType : std::uint8_t {
     dtUnknown = 0,
     dtString = 1,

@@ -42,8 +42,8 @@ bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHea
     return exists;
 }
 
-// Throws if another user has changed the record since this user read it. If that happens after this
-// check, the cursor throws when it locks the record.
+// Throws if another user has changed the record since this user read it. The cursor checks this
+// again when it locks the record.
 void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
                                     const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});

@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// Writes the records that cached updates have added, changed or deleted in the private copy. Each
-// gets its number in the original table.
+// Writes the new, changed and deleted records of the private copy (CachedUpdates.h), with their
+// numbers in the original.
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();
@@ -45,8 +45,8 @@ void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
     TKarteiStreamReader reader(cursor, source, mode);
     TKarteiChangeLoader changes(cursor, reader.Fields());
 
-    // smPopulate fills a private copy for cached updates. Doesn't refresh this copy, since its
-    // records would lose their numbers in the original table.
+    // smPopulate fills a private copy. Doesn't refresh it, since its records would lose their
+    // original numbers.
     const bool isCopy = mode == smPopulate;
     TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
         cursor.SuppressRecordIDs = before;

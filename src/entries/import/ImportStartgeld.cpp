@@ -14,8 +14,8 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// Stores the team's fee. If another program's list contains just the usual fee of the class,
-// computes the fee instead, since the list may lack the surcharge for late entries.
+// Stores the team's fee. If another program's list has just the usual fee of the class, computes
+// the fee instead, since the list may lack the surcharge for late entries.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isFeeNewInList) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
@@ -40,7 +40,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isFeeNewInL
     }
 }
 
-// Lists of other programs contain the paid amount instead of the mark "Bezahlt". Sets the mark if
+// Other programs' lists contain the paid amount instead of the mark "Bezahlt". Sets the mark if
 // this amount covers the fee, and the amount or the fee has changed.
 void TQVRptMldImportForm::MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);

@@ -1,5 +1,5 @@
 // Matches the teams of another program's entry list with those of earlier lists
-// (imports/LastImportLines.h). Teams that the current list lacks are still remembered, since it may
+// (imports/LastImportLines.h). Also remembers teams that the current list lacks, since it may
 // contain only one day or class.
 #pragma once
 
@@ -11,8 +11,8 @@ class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
     // `lines` are the teams of the current list. A team that was in the last import gets its number
-    // from there, since some programs number the teams anew each day. Its runners from there are
-    // added to RunnerKeys.
+    // from there, since some programs number teams anew each day. Its runners there are added to
+    // RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

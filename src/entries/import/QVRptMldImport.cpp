@@ -203,8 +203,7 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     // If the competition has no teams, as in a copy of last year's, all lines count as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // Users may have renamed a club since the last import. So finds it by its teams: it is the club
-    // to which they belong now.
+    // Finds each club of the last import by its teams, since users may have renamed the club.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -402,7 +401,8 @@ TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject() {
     return target;
 }
 
-// If the line lacks the number by which teams are identified, the team keeps its stored one.
+// If the line lacks the number that identifies the team (bib number or entry id), the team keeps
+// its stored number.
 void TQVRptMldImportForm::SetTeamKeysAndLogChanges(const TImportLine& line,
                                                    const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;

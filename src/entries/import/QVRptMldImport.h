@@ -52,7 +52,7 @@ protected:
     void WriteWarnings() override;
     void WriteTeamWarnings(); // changes of existing teams
 
-    // Returns the lines of teams. ImportAnz - 1 is the index of the line that is being imported.
+    // Returns the lines of teams. ImportAnz - 1 is the index of the current line.
     virtual std::vector<TImportLine> TeamLines();
     // Rejects a line whose team can't be imported, without counting the error. Old data is deleted
     // only if at least one line passes this check.
@@ -71,12 +71,11 @@ protected:
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& former);
-    // Sets the team's fee to the one in the file, or else to that of the class. An existing team
-    // keeps its fee unless its class or the fee in the file (isFeeNewInList) has changed.
+    // Sets the team's fee to that in the file, or else to that of the class. An existing team keeps
+    // its fee unless its class or the fee in the file (isFeeNewInList) has changed.
     void SetStartgeld(const TImportLine& line, bool isFeeNewInList);
     // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
-    // Returns the indexes of the rejected runners.
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
                                                  const std::optional<TImportLine>& former,
                                                  bool isNew);
@@ -112,8 +111,8 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
-    // Returns true if the team was in the last import, but was deleted or made vacant in this
-    // program. The import skips such a team.
+    // Returns true if the team was in the last import, but was deleted or made vacant since. The
+    // import skips such a team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line for comparison with the next list, without the runners whose indexes are in
     // `refused`. Does nothing for lists that this program has exported.

@@ -7,8 +7,8 @@
 // The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate: iaUpdate would
-// overwrite users' changes with each list, iaAddUpdate only with values that are new in the list.
+// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate, which
+// overwrites users' changes even if the list is unchanged.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
 void AddDisabledTeamActionChoice(TImportChoice& choice, TControlPlace to);

@@ -38,8 +38,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
                      (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
     }
     if (!isSameTeam) return 0;
-    // An entry id raises the score only if the name agrees too: some portals give teams new ids
-    // each day.
+    // An entry id raises the score only if club, class and designation agree too: some portals give
+    // teams new ids each day.
     const bool isEntryId = isNumber && line.IsNumberEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }

@@ -90,7 +90,7 @@ void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
 // --- After the import ---
 
-// Return duplicate numbers in ascending order. A number is listed n - 1 times if n records have it.
+// Return duplicate numbers in ascending order, each n - 1 times if n records have it.
 QStringList Duplicates(std::vector<int> numbers); // ignores numbers below 1
 QStringList DuplicateStartNrs(TDataSet& teilnDB);
 QStringList DuplicateChipNrs(TDataSet& teilnStDB);

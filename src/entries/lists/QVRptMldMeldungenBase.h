@@ -2,8 +2,8 @@
 // labels, and the exports. A derived window defines the selection and the groups.
 //
 // "Nur gemietete Chips" turns a list of entries into another report, with its own id and layouts
-// and a line for each runner with a rented card. Until the next refresh, labels and exports still
-// belong to the displayed report.
+// and a line for each runner with a rented card. The option takes effect at the next refresh, also
+// for labels and exports.
 #pragma once
 
 #include "data/export/QVExport.h"

@@ -16,8 +16,8 @@ public:
     // unless the user has chosen another club there. Stores nothing.
     void CheckAndLinkNewClub();
     void Save(); // shows a message and aborts if it fails
-    // Stores the club in the transaction of clubDB and adressDB. storeAndCommit must write the
-    // grid's record and commit. If it throws, this record and the panel are as before.
+    // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's
+    // record and commit. If it throws, record and panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& storeAndCommit);
     // Begins a new club, with the next free number, for the team or runner in the grid. The panel

@@ -43,8 +43,8 @@ bool IsPatternLetter(char16_t c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// Converts a date pattern of ICU to the format of TKarteiLocaleSettings. In ICU, E and c stand for
-// the day of the week, and both L and M for the month. Years always get four digits.
+// Converts an ICU date pattern to the format of TKarteiLocaleSettings. In ICU, E and c mean the day
+// of the week, L and M the month.
 std::u16string DateFormat(std::u16string_view pattern) {
     std::u16string format;
     for (std::size_t i = 0; i < pattern.size();) {

@@ -22,8 +22,8 @@ std::size_t TKarteiLocaleStringList::Add(std::string_view text, std::int32_t num
     return index;
 }
 
-// Finds the first item from `startAndResult` on for which compare(item) isn't negative, and sets
-// `startAndResult` to it. Returns whether compare(item) is 0.
+// Sets `startAndResult` to the next item for which compare(item) isn't negative. Returns whether
+// compare(item) is 0.
 template <typename TCompare>
 bool TKarteiLocaleStringList::Search(std::size_t& startAndResult, TCompare compare) const {
     const auto start =
@@ -41,8 +41,8 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// If the list lacks the text itself, tries each item that ends with "*". Such an item needn't be
-// next to the text's position: "coma" comes between "com*" and "comz".
+// Tries every item that ends with "*", since a match needn't be next to the text's position: "coma"
+// comes between "com*" and "comz".
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -54,7 +54,7 @@ bool WildcardMatch(std::string_view value, std::string_view pattern, bool sqlMod
 
 // Returns -1, 0 or 1 by the first byte that differs (unsigned). `reverse` swaps -1 and 1.
 int CompareBytes(const void* a, const void* b, std::size_t count, bool reverse = false);
-// Return 254 at most, the highest count that an index file stores.
+// Return 254 at most, the highest count in an index file.
 int CommonPrefixLength(const void* a, const void* b, int count);
 int TrailingZeroCount(const void* last, int count); // going backwards from last
 

@@ -37,8 +37,8 @@ QString TClubLineImport::ClubKeyOf(const TImportLine& line, int firstField) {
     return NameKey(line.Texts(firstField, 3).join(';'));
 }
 
-// Returns the line with only the fields that differ from `former`. A changed address keeps all its
-// fields, since the import finds the stored address by the person's name.
+// Returns only the fields that differ from `former`. A changed address keeps all its fields, since
+// the import finds the stored address by the person's name.
 static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
     QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
@@ -149,8 +149,8 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-// Uses the stored texts that the line lacks. If another program has written the club's whole name
-// into Ort ("OLG Altdorf"), uses the stored Ort and Abk.
+// Completes the line's texts with the stored ones. If another program has written the club's whole
+// name into Ort ("OLG Altdorf"), uses the stored Ort and Abk.
 void TClubLineImport::MergeStoredTexts(const TImportLine& line, int firstField) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);

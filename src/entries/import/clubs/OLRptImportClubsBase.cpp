@@ -166,7 +166,7 @@ int TOLRptImportClubsBaseForm::ComputeClubNrOrReject(const TImportLine& line, in
                                                      std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;
     if (!found) {
-        // Rejects the highest possible number, since new clubs get numbers above the last one.
+        // Replaces the highest possible number, since new clubs get numbers above the last one.
         const bool isLast = clubNr == INT_MAX;
         if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
         if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");

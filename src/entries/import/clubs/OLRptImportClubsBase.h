@@ -1,4 +1,4 @@
-// The base class of the windows that import clubs into a competition or an archive. If a club gets
+// The base of the windows that import clubs into a competition or an archive. If a club gets
 // another number, its teams or runners get it too. "Loeschen und neu erzeugen" deletes only clubs
 // without teams or runners.
 #pragma once
@@ -42,7 +42,7 @@ protected:
 
     QVariantList ClubsWithoutTeilnehmer(); // except the program's special clubs
     void DeleteClubsWithoutTeilnehmer();   // with their addresses
-    // Returns false if the club is to be skipped, which isn't an error.
+    // Returns false to skip the club, which isn't an error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
     virtual void WriteSkippedClubCount() {} // first of the warnings
     void WriteLostClubs();
@@ -57,8 +57,8 @@ private:
         QString Ort, Abk;
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
-    // Finds the line's club and makes it ClubDB's current record. Returns the club's stored number,
-    // or std::nullopt for a new club. Sets `club` to the values to store.
+    // Finds the line's club and makes it ClubDB's current record. Returns its stored number, or
+    // std::nullopt for a new club. Sets `club` to the number and name to store.
     std::optional<int> LocateClubAndCompleteKeyOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
     void MergeStoredName(const TImportLine& line, TClubKey& club);

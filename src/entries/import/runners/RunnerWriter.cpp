@@ -120,7 +120,7 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
 // of a runner whom users have entered in this program. Takes the first that exists of:
 // - the record of the runner who had this leg in the last import
 // - the record of this leg if nobody is entered there
-// - the record of another runner who was in the last import, but isn't in this one
+// - the record of another runner who was only in the last import
 int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
     const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
         return candidate.LNr == runner.LNr;
@@ -129,8 +129,8 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
-        // Extra runners don't change legs. So skips a record of another leg if it or the new runner
-        // is an extra runner.
+        // Extra runners don't change legs. So skips a record of another leg if its runner or the
+        // new one is an extra runner.
         const bool isLeg = candidate.Leg() == runner.Leg();
         if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
         const int former = Find(candidate, formerIdentities_);
@@ -332,8 +332,8 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
 }
 
 // Stores the runner's card number. His record keeps its former card in two cases:
-// - It is a rented card. Only a list exported by this program can replace it, if it has another
-//   rented card for the runner or gives the former card to a teammate.
+// - It is a rented card, unless a list of this program names another rented card for him, or gives
+//   the former card to a teammate.
 // - The card was read, and another program has written the list. The runner may have started with
 //   this card.
 void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
