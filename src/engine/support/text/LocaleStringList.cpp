@@ -22,8 +22,8 @@ std::size_t TKarteiLocaleStringList::Add(std::string_view text, std::int32_t num
     return index;
 }
 
-// Sets `startAndResult` to the next item for which compare(item) isn't negative. Returns whether
-// compare(item) is 0.
+// Searches from `startAndResult` on, and sets it to the first item for which compare(item) isn't
+// negative. Returns whether compare(item) is 0.
 template <typename TCompare>
 bool TKarteiLocaleStringList::Search(std::size_t& startAndResult, TCompare compare) const {
     const auto start =

@@ -116,11 +116,11 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
                                              : static_cast<int>(former - formerIdentities_.begin());
 }
 
-// Returns the index of the record that a new runner takes over, or NotFound. Never takes the record
-// of a runner whom users have entered in this program. Takes the first that exists of:
+// Returns the index of the record that a new runner takes over, or NotFound. Never replaces a
+// runner whom users have entered in this program. Takes the first that exists of:
 // - the record of the runner who had this leg in the last import
 // - the record of this leg if nobody is entered there
-// - the record of another runner who was only in the last import
+// - the record of another runner who was in the last import, but not in this one
 int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
     const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
         return candidate.LNr == runner.LNr;
