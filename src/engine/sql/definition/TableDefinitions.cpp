@@ -18,7 +18,7 @@ bool AssignIfWritten(TTarget& target, const std::optional<TValue>& written) {
     return written.has_value();
 }
 
-// Returns whether the statement has any options for the column.
+// Returns whether the statement has options for the column.
 bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
     bool hasOptions = item.DataType != dtUnknown;
     if (hasOptions) {
@@ -27,7 +27,7 @@ bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField&
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
-    // A new name always comes with a type, which has already set hasOptions.
+    // A new name always comes with a type, so hasOptions is already true.
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
     hasOptions |= AssignIfWritten(field.Description, item.Description);
     hasOptions |= AssignIfWritten(field.Required, item.Required);
@@ -171,7 +171,8 @@ void TBuilder::ApplyKeyConstraint(const TKarteiCreateIndex& item) {
 }
 
 // Adds the unique index of a column. If the column already has an index of this name, makes that
-// index unique instead. If another index has this name, the cursor reports the duplicate later.
+// one unique instead. If an index of other columns has this name, the duplicate is only reported
+// later.
 void TBuilder::EnsureUniqueIndex(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = IndexDefinitionFor(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {

@@ -1,4 +1,4 @@
-// Runs the statements on one table as a whole, such as CREATE TABLE, EXPORT TABLE and DROP INDEX.
+// Runs statements on a whole table, such as CREATE TABLE, EXPORT TABLE and DROP INDEX.
 //
 // All except EXPORT and IMPORT need the table exclusively, commit an open transaction first and
 // can't be rolled back. Prepare() and Execute() close the table again, so each execution reads its

@@ -18,8 +18,8 @@ TKarteiQueryManager::TKarteiQueryManager(TKarteiLocalStatement& statement,
                                          TKarteiQueryManager* parentQuery)
     : Statement(statement), ParentQuery(parentQuery) {}
 
-// Destroys the members in this order because the runner's joins refer to the tables, and the
-// cursors' filters and fields to the expressions.
+// Destroys FRunner first, because it refers to the tables. The tables' cursors refer to the
+// expressions, which are destroyed last.
 TKarteiQueryManager::~TKarteiQueryManager() {
     FRunner.reset();
     SourceTables.clear();

@@ -79,7 +79,7 @@ enum TKarteiJoinType : std::uint8_t {
     jtFullOuter = 4
 };
 
-// JOIN … ON, as written.
+// A JOIN … ON clause.
 struct TKarteiJoinExpression {
     TKarteiJoinType JoinType = jtNone;
     TKarteiSourceTable* TargetTable = nullptr; // the table after JOIN

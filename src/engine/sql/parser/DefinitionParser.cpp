@@ -90,8 +90,8 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
     ParseColumnOptions(field);
 }
 
-// Parses the new name and type in "REDEFINE old new TYPE". The type is required, so that a misspelt
-// type isn't taken for a new name.
+// Parses the optional "new TYPE" in "REDEFINE old new TYPE". A new name without a type is an error,
+// since it may be a misspelt type.
 void TKarteiStatementParser::ParseNewNameAndType(TKarteiCreateField& field) {
     if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
         IsTokenOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",

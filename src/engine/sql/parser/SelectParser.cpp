@@ -90,7 +90,7 @@ void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* 
     item.FieldNum = static_cast<std::uint16_t>(number);
 }
 
-// Adds "ORDER BY 1", so that the values that IN looks up have an index.
+// Sorts the sub-select of IN, so that IN can look up values by index.
 void TKarteiStatementParser::AddOrderByFirstColumn() {
     FQuery.AutoOrderedResult = true;
     TKarteiOrderByField& field = AddItem(FQuery.OrderByFields);

@@ -99,14 +99,14 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
     }
 }
 
-// Reading rows with nested loops. If isFirst is true, an inner loop starts again, since an outer
-// loop has moved to another row.
+// Reading rows
 
 bool TKarteiCandidateRows::NextCandidateRow() {
     return StepNestedLoops(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),
                            std::exchange(FIsFirst, false));
 }
 
+// If isFirst is true, the loop at `position` starts at its first row. Otherwise it moves on.
 bool TKarteiCandidateRows::StepNestedLoops(std::vector<TLoop>& loops, std::size_t position,
                                            bool isFirst) {
     for (;;) {

@@ -1,9 +1,9 @@
 // The transaction in which INSERT … SELECT, UPDATE or DELETE changes its rows. Sets the query's
 // RowsAffected to their number.
 //
-// If the database has no open transaction, starts one for this table, and commits it at intervals,
-// so that it fits into memory. Without Commit(), the rows since the last interval are undone. The
-// caller's transaction is only committed if the statement names an interval.
+// If no transaction is open, starts one for the changed table, and commits it at intervals, so that
+// it fits into memory. Without Commit(), the rows since the last commit are undone. An already open
+// transaction is only committed if the statement names an interval.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"

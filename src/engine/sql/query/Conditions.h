@@ -1,6 +1,6 @@
 // The verified conditions of a query, split at their ANDs.
 //
-// TKarteiConditions points into the statement's expressions. Each execution evaluates copies.
+// TKarteiConditions points to the statement's expressions. Evaluate only copies of them.
 #pragma once
 
 #include "engine/sql/query/QuerySources.h"

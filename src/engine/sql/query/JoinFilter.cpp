@@ -17,8 +17,8 @@ static bool CanRewriteAsFilter(const TKarteiExprToken& token, const TKarteiTable
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewriteAsFilter(*left, target) && (!right || CanRewriteAsFilter(*right, target));
-    // All numbers except 0 equal TRUE. A filter can't test this, since they aren't one range of
-    // keys.
+    // A filter can't compare booleans with numbers: those equal to TRUE (all but 0) aren't one
+    // range of keys.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
            !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
@@ -84,7 +84,7 @@ const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculate
 }
 
 void TKarteiJoinFilter::InitializeJoin() {
-    // Makes ResetFilter() move to the first record instead of one near the old position.
+    // Makes ResetFilter() move to the first record, not near the old position.
     FCursor.SetEmptyPosition();
     ResetFilter(FCursor, FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(),
                 false);

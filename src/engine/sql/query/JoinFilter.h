@@ -1,5 +1,5 @@
-// Filters the rows of a table by its join conditions. For each row of the tables read before it,
-// InitializeJoin() puts that row's values into the filter.
+// Filters the rows of a joined table by its join conditions. InitializeJoin() puts the current
+// values of the tables read earlier into the filter.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"

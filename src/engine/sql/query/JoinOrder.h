@@ -5,11 +5,12 @@
 
 namespace kartei {
 
-// Returns the joins in reading order. They begin as written, unless a SELECT can begin with a
-// smaller table and use indexes equally well. Only records that pass the active filters count.
+// Returns the joins in the statement's order, unless a SELECT can begin with a smaller table (fewer
+// records that pass the active filters) and use indexes equally well.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-// Combines the conditions for the plan. Comparisons have the join's target table on the right.
+// Joins the conditions with AND for the query plan. Puts the target table of `join` on the right of
+// comparisons.
 TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

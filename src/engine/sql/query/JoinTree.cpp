@@ -45,7 +45,8 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Returns the last table, except `target`, that the condition compares with another one, if any.
+// Returns the last table except `target` that the condition compares with another table, or
+// nullptr.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;
@@ -72,7 +73,7 @@ TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSo
     return nullptr;
 }
 
-// Orders the members of each group of joins, and gives them their join conditions.
+// Puts a query's tables into reading order, and assigns the conditions to them.
 class TArrangement {
 public:
     TArrangement(const TKarteiQuerySources& sources, const TKarteiSourceTable& driver)

@@ -5,8 +5,8 @@
 //     a LEFT JOIN b JOIN c     a, (b), c
 //     a JOIN b RIGHT JOIN c    c, (a, b)
 //
-// The order within a list doesn't change the rows, as long as a group comes after all other tables
-// in its conditions. Each condition is tested as soon as all its tables are read.
+// The order within a list doesn't matter, except that a group comes after the other tables that its
+// conditions use. Each condition is tested as soon as all its tables are read.
 #pragma once
 
 #include "engine/sql/query/Conditions.h"
@@ -28,10 +28,10 @@ struct TKarteiJoin {
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 
-    // The following members are set when `Members` has its final order.
+    // The following members are set after ordering `Members`.
     TKarteiJoinType JoinType = jtNone;
-    // Of the tables that the conditions join to TargetTable, the one read last. If there is none,
-    // the table read just before TargetTable.
+    // The last table that the conditions join to TargetTable, or else the table read just before
+    // TargetTable.
     TKarteiSourceTable* SourceTable = nullptr;
     TKarteiConditions JoinTokens;     // used as a filter of TargetTable
     TKarteiConditions JoinScanTokens; // tested for each record of TargetTable
@@ -43,7 +43,8 @@ struct TKarteiJoin {
 
 class TKarteiJoinTree {
 public:
-    // The tree points to the query's verified conditions. Throws if a JOIN clause is invalid.
+    // The tree points to the query's conditions, which must be verified first. Throws if a JOIN
+    // clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
     struct TWhere {
@@ -52,12 +53,12 @@ public:
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // Returns the table that is read first in the written order. Any table that isn't the target of
-    // an outer join may be read first instead.
+    // Returns the table that is read first unless the joins are reordered. Reordered joins can
+    // begin with any table except the target of an outer join.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 
-    // Returns the list of all tables: first `driver`, then the others, if possible as written.
+    // Returns all tables: first `driver`, then the others, if possible in the statement's order.
     TKarteiJoin RerootJoinTree(const TKarteiSourceTable& driver) const;
 
 private:

@@ -31,9 +31,9 @@ public:
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& PrepareVerifier() const; // which finds columns in these tables
-    // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
-    // parameters their types. Call this again without it when the parameters have values, since
-    // these can change the types of expressions.
+    // Verifies the conditions after ON and WHERE. If setupParameters is true, also sets the types
+    // of the parameters. Call this again with false when the parameters have values, which can
+    // change the types of expressions.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing

@@ -11,10 +11,10 @@ namespace kartei {
 void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyDistinctColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
-// Replaces the condition's columns and aggregates by fields of the result.
+// Checks HAVING. Replaces its columns and aggregates by fields of the result.
 void VerifyHavingCondition(const TKarteiQuerySources& sources, const TKarteiResultColumns& columns);
 
-// Returns the table's first index that has the order of the result.
+// Returns the table's first index that has the result's order.
 std::optional<int> FindOrderByIndex(const TKarteiQuerySources& sources,
                                     const TKarteiResultColumns& columns,
                                     const TKarteiSourceTable& table);

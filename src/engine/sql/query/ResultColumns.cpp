@@ -249,8 +249,8 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// Checks the columns of a query after UNION, INTERSECT or EXCEPT. Enlarges the fields in FColumns
-// for its values.
+// Checks a SELECT that follows UNION, INTERSECT or EXCEPT. Enlarges the fields in FColumns for its
+// values.
 void TSelectList::CheckAndFitToMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;

@@ -33,8 +33,8 @@ struct TKarteiResultColumn {
 // expression.
 using TKarteiResultColumns = std::vector<TKarteiResultColumn>;
 
-// Checks the select list against the open tables and the prepared queries after UNION, INTERSECT
-// and EXCEPT. Then the query has one item for each column.
+// Checks the select list, and expands "*". The tables must be open, and the SELECTs that follow
+// UNION, INTERSECT or EXCEPT must be prepared.
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources);
 
 void ReplaceAggregateByField(TKarteiExprToken& call, const TKarteiResultColumn& column);

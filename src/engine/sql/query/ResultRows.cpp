@@ -92,7 +92,7 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
-    // The size must be a multiple of 8, so this includes the header's last byte, which is always 0.
+    // TKarteiRowSet needs a multiple of 8 bytes: include the header's last byte, which is always 0.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {

@@ -1,5 +1,5 @@
-// Defines the result of a SELECT: either a new table, or the query's only table, whose cursor then
-// shows the result's columns.
+// Defines the result of a SELECT: a new table or, if the result is live, the columns that the
+// cursor of the query's only table shows.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -21,7 +21,7 @@ TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultShape shape,
                                              const TKarteiSourceTable* driver);
 
-// Makes the cursor of the query's only table show the result's columns instead of its own fields.
+// Makes the cursor of the query's only table show the result's columns.
 void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCursor& cursor);
 
 } // namespace kartei

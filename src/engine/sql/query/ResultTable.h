@@ -20,7 +20,7 @@ class TKarteiResultTable {
 public:
     using TRow = std::vector<std::uint8_t>;
 
-    // Creates the table that INTO names, in place of an old one, or else a temporary table.
+    // Creates the table that INTO names, replacing an old one. Without INTO, it is temporary.
     TKarteiResultTable(TKarteiQueryManager& query, TKarteiTableDefinition definition);
 
     TKarteiCursor& Cursor;
@@ -34,8 +34,8 @@ public:
     bool PutValue(TRow& row, int fieldNum, const TKarteiExprToken& value);
     void EvaluateResultExpression(TKarteiExprToken& token, const TRow& row) const;
 
-    // Call these before and after adding many rows to the empty table, which is much faster.
-    // Functions that need an index can't be used between the calls.
+    // Adding many rows to the empty table is much faster between these two calls. Functions that
+    // need an index can't be used there.
     void SuspendIndexes();
     void BuildIndexes();
 

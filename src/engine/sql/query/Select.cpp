@@ -52,7 +52,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // A live result, read directly from the table, would show the surrounding statement's changes.
+    // Inside an INSERT, UPDATE or DELETE of the same table, a live result would show the changes.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
                              parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);

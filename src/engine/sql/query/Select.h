@@ -1,8 +1,8 @@
 // Prepares and executes a SELECT.
 //
-// If the caller wants it and the query is a simple one on one table, the result is live: the
-// table's own cursor, which filters the rows and shows the result's columns. Otherwise it is
-// canned: a table that each execution fills anew.
+// If the caller asks for a live result and the query is a simple one on one table, the result is
+// the table's own cursor, which filters the rows and shows the result's columns. Otherwise the
+// result is canned: a table that each execution fills anew.
 #pragma once
 
 #include "engine/sql/query/QueryProgress.h"
@@ -49,8 +49,7 @@ private:
     TKarteiResultShape FShape = shPlainRows;
     // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
     TKarteiSourceTable* FDriver = nullptr;
-    // The index in whose order FDriver is read. A live result, which is FDriver's cursor, always
-    // has one.
+    // The index in whose order FDriver is read. Always set for a live result.
     std::optional<int> FOrderByIndexPos;
     // The index that gives COUNT(*), MIN or MAX without reading all records.
     std::optional<int> FSimpleFunctionIndexPos;

@@ -23,7 +23,7 @@ TKarteiSubSelectFilter::TKarteiSubSelectFilter(const TKarteiQueryManager& subSel
                       FilterEstimateText(ConditionFilter(FCursor, FSubSelectFilterHandle)));
 }
 
-// Returns the condition "column = value".
+// Returns the condition "result column = FValue".
 TKarteiExprTokenPtr
 TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& subSelect) {
     const int fieldNum = subSelect.LiveResult ? subSelect.ResultFields.front()->FieldNum : 1;
@@ -35,8 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // If the first value doesn't fit the column's type, prepares the filter with NULL instead.
-    // Otherwise it couldn't use an index for later values either.
+    // If the first value doesn't fit the column's type, prepares the filter with NULL. Otherwise it
+    // couldn't use an index for later values.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiSubSelectFilter {
 public:
-    // `condition` is the node of the operator IN. Its argument 0 contains the first value to test.
+    // `condition` is the node of IN. The filter is prepared with the value of its argument 0.
     TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect, const TKarteiExprToken& condition);
 
     bool HasValue(const TKarteiExprToken& value);

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// A second use of the table that the statement changes gets no filter, which would have to be
-// rebuilt after every changed row.
+// A second use of the changed table gets no filter: the filter would have to be rebuilt after every
+// changed row.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&

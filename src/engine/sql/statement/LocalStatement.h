@@ -30,8 +30,8 @@ public:
 
     const TKarteiQueryManager& Query() const { return *FQueryManager; } // only after parsing
 
-    // Called for each row that a SELECT reads from any of its tables. May throw to end the
-    // statement: in a large join, hours may pass between two progress events.
+    // Called for each row that a SELECT reads from any table. May throw to end the statement. In a
+    // large join, hours may pass until OnAbortProgress can do so.
     std::function<void()> OnSelectRow;
 
     // For the queries

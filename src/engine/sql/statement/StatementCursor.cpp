@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens the database of a table. Doesn't keep the statement's own database open: it owns the
-// statement, so neither would ever be closed.
+// Opens the database of a table. Doesn't open the statement's own database again: it owns the
+// statement, and would never be closed.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
@@ -25,7 +25,7 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // Opens the database with query results by name: another database may have the same folder.
+    // The database for query results is opened by its name: another one may have the same folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;
