@@ -133,8 +133,8 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // Get a block only if this needs neither a lock nor a read: the cached buffer, or a copy of the
-    // bytes as they are in the file.
+    // Get a block that is in memory: its buffer, or its bytes in the file's format. Otherwise
+    // return nullptr or false.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
 

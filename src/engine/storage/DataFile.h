@@ -1,6 +1,6 @@
 // The data file of a table: its description, its fields and its records.
 //
-// Records are locked by bytes far behind the end of the file, so that all PCs see these locks.
+// Record locks are locks on bytes of this file, far behind its end. So all PCs see them.
 #pragma once
 
 #include "engine/storage/BufferedFile.h"
@@ -25,8 +25,8 @@ public:
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
-    // Copies a record without adding it to the cache, for code that reads each record only once.
-    // Returns false if the record isn't in memory.
+    // Copies a record if it is in memory, otherwise returns false. Adds nothing to the cache,
+    // because callers read each record only once.
     bool CopyRecordIfCached(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
@@ -92,8 +92,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns the new records that a crash has left behind the last counted record. Returns none if
-    // other data is there, too.
+    // Returns records that a crash has left unfinished, after the last counted record. Returns none
+    // if other data is there, too.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

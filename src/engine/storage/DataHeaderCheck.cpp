@@ -118,7 +118,7 @@ void TKarteiDataFile::CheckAndRepairName(THeaderFindings& findings, TKarteiField
         findings.ReportAndMayRepair(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
-    // When a table is opened, skip duplicate names: CheckAndRepairFields() finds them faster.
+    // When a table is opened, CheckAndRepairFields() has already looked for duplicate names.
     if (findings.IsForOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),

@@ -300,12 +300,11 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // Don't use the header's size: if it were damaged, the page would grow beyond its end.
+    // Replace the header's size: if it is damaged, the page could get too many keys.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// Returns the size of the record ID that follows the omitted zeros of a packed key, or 0 if none
-// follows.
+// Returns how many bytes of a packed key follow its omitted zeros: the size of the record ID, or 0.
 int TKarteiPage::StoredSuffixSize(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

@@ -2,8 +2,8 @@
 //
 // All entries have the same size, so that a cursor can search them without unpacking. An entry is a
 // key and a pointer: the number of a record or of a page below. In inner pages, the number of keys
-// below the entry follows; in leaves of a compressed index, the two counts by which the file packs
-// the key. Entries are numbered from 1.
+// below the entry follows; in leaves of a compressed index, the numbers of first and last key bytes
+// that the file omits. Entries are numbered from 1.
 #pragma once
 
 #include "engine/storage/BufferCache.h"
@@ -41,7 +41,7 @@ public:
     void SetRecordNumber(int keyCounter, int value);
 
     // Inserts a key behind entry keyCounter (0: before all others), and sets keyCounter to the new
-    // entry. The caller must set the pointer and counts of this entry.
+    // entry. Then set this entry's pointer and counts.
     void InsertKey(const void* newBuffer, int& keyCounter);
     void UpdateKey(const void* newBuffer, int keyCounter);
     void DeleteKey(int& keyCounter); // keyCounter stays within the page
@@ -58,9 +58,8 @@ public:
     int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Updates the packed size of a leaf. Call it after inserting an entry with its pointer, or
-    // before deleting an entry. With countsOnly, the size is wrong until CalcCompressedSize() is
-    // called.
+    // Updates the packed size of a leaf. Call it after inserting an entry, or before deleting one.
+    // If countsOnly is true, the size isn't updated: call CalcCompressedSize() afterwards.
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split

@@ -36,9 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The last step gives the table's name to the new data file. If a file has this name now, it
-    // must stay, even if a user has copied it there. If the last step was done, undo nothing.
-    // Otherwise undo only the steps before the one that renames the old data file.
+    // If a file has the table's name now, it must stay. Either it is the new data file: then the
+    // last step was done, and nothing is undone. Or it is the old data file or a user's copy: then
+    // only the steps before the old data file's renaming are undone.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;

@@ -1,4 +1,4 @@
-// The interfaces through which a table's files call their table, and the cursor that needs a block.
+// Two interfaces for a table's files: to the table, and to the cursor that needs a block.
 #pragma once
 
 #include "base/Digest.h"
