@@ -17,8 +17,8 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
-// Returns whether a runner of an earlier leg has dropped out, and no leg between them has a start
-// of its own.
+// Returns whether an earlier runner has dropped out, and no runner after him can hand over to leg
+// lNr.
 static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
@@ -38,7 +38,7 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
                                  GetsNoHandover(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
-    // Zeit::Notstart is greater than all times, so the minimum is the mass restart if there is one.
+    // If leg.Start is Zeit::Notstart (greater than all times), returns the leg's mass restart.
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
@@ -52,9 +52,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns false if a leg has no finish. Stops at the first leg that started in its mass restart,
-// and sets `usedNotstart`: the total is then the sum of the leg times, which a missing finish makes
-// invalid anyway.
+// Returns false if a leg has no finish. If a leg started in its mass restart, sets `usedNotstart`
+// and skips the later legs: the total is then the sum of the leg times, which is invalid if a
+// finish is missing.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {

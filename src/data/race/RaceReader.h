@@ -1,5 +1,5 @@
-// Reads the stored race in one pass over each table. Moves the active record of the class table
-// only. Throws if a table can't be read.
+// Reads the stored race in one pass over each table. Only the class table moves to another record.
+// Throws if a table can't be read.
 //
 //     const TRace race = ReadRace({teilnDB, teilnStDB, katDB, clubDB}, {.KatNr = 3});
 #pragma once
@@ -30,8 +30,8 @@ struct TRaceScope {
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads Teiln's current team again. TeilnSt must be filtered to its runners. Moves the active
-// records of Kat and Club.
+// Reads Teiln's current team again. TeilnSt must be filtered to its runners. Moves Kat and Club to
+// the team's records.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record

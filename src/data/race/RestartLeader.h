@@ -1,6 +1,6 @@
-// Finds the leader's total from which the starts of a restart were calculated, even if it was
-// corrected since. Each team's total and start give a leader's total, and the most frequent one
-// counts.
+// Finds the leading team's total from which a chasing start was calculated, even if this total was
+// corrected later. Computes it from each team's total and start, and takes the most frequent
+// result.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -21,8 +21,8 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leader's total that explains the most starts, or Zeit::Keine if there are no
-    // starts. On a tie, prefers the total of a team that started first, then the one found last.
+    // Returns the leading team's total that fits the most starts, or Zeit::Keine if there are none.
+    // On a tie, prefers the total of a team that started first, then the last one found.
     int Gesamt() const { return gesamt_; }
 
 private:

@@ -149,8 +149,8 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
 }
 
 void CheckLegStartOrder(const TWKSnapshot& stand, TFindings& funde) {
-    // The start times to check, the least gap between the starts of two legs, and the texts of the
-    // findings. Several legs may share a mass restart, but not a restart.
+    // The start times to check, the minimum gap between two of them, and the texts of the findings.
+    // Several legs may share a mass restart, but not a chasing start.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
         {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
          "Unzulaessige Reihenfolge der Notstarts"},

@@ -6,7 +6,7 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// Create the reserve class and the club of additional-card teams if they are missing.
+// Create the reserve class, or the club whose teams hold additional cards, if it is missing.
 void CheckReserveKat(TKarteiTable& katDB);
 void CheckBckClub(TKarteiTable& clubDB);
 
@@ -14,7 +14,6 @@ void CheckBckClub(TKarteiTable& clubDB);
 void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 bool IsReserveTeam(const TDataSet& teilnDB); // false for an additional-card team
 
-// Finds or creates the team that holds the additional cards of teilnDB's current team, and updates
-// its runners. Returns its IdNr, or -1 if the current team has no bib number. Doesn't move the
-// tables.
+// Creates or updates the team that holds the additional cards of teilnDB's current team. Returns
+// its IdNr, or -1 if the current team has no bib number. The tables keep their current records.
 int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);

@@ -128,8 +128,8 @@ void TStaffelTables::DeleteAdresseIfUnshared() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// Unless the runner is an extra runner, deletes all punches of the leg, since the leg is deleted
-// too.
+// If the runner isn't an extra runner, his leg is being deleted. So deletes all punches of the leg,
+// not only his own.
 void TStaffelTables::DeletePunchesAndUnassignTimes() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
@@ -222,8 +222,8 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
             const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
             if (!has(formerStartNr) && !has(startNr)) return;
             TTableTransaction transaction({&times});
-            // Leaves out times with the error StartNrUnknown: their bib number was typed when no
-            // team had it, and may be a typing error.
+            // Leaves out times with the error StartNrUnknown: their bib number may be a typing
+            // error.
             const auto timesOfTeam = [](int nr) {
                 return FilterText(FinishLog::StartNr, nr) + " and " +
                        FilterText(FinishLog::FCode, StartNrUnknown, "<>");
@@ -240,7 +240,8 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
 
 // --- All of them ---
 
-// Returns when the time was taken. A row for a punch alone has only weekday and time of day.
+// Returns when the time was taken. Rows of older versions only have the punch's weekday and time of
+// day.
 static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime& now) {
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();

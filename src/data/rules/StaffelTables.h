@@ -35,8 +35,8 @@ public:
     }
 
     // Moves Teiln to the team. Returns false if another PC has deleted it. Throws
-    // KARTEI_KEYORRECDELETED if its RecordHash isn't `seen`: the user mustn't delete another PC's
-    // changes unseen.
+    // KARTEI_KEYORRECDELETED if another PC has changed it since the user saw it with the RecordHash
+    // `seen`.
     bool LocateOrThrowIfChanged(const QVariant& team, const QString& seen);
 
     // --- Functions for the current team of Teiln ---
@@ -64,7 +64,7 @@ private:
 };
 
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
-// new ones. Changes the finish log only after the caller's transaction, which may not include it.
+// new ones. Changes the finish log after the caller's transaction, which needn't include it.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after the active team has got another bib number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
@@ -79,8 +79,8 @@ extern const QStringList RaceDataTables;
 // the old runners.
 void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 
-// Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
-// LocateOrThrowIfChanged() if another PC has changed the class.
+// Deletes katDB's current class and its radio controls. The class must have no teams. Throws
+// KARTEI_KEYORRECDELETED if another PC has changed it.
 void DeleteEmptyKat(TKarteiTable& katDB);
 // Call this after the number of katDB's current class has changed.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);

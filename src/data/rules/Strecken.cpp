@@ -140,8 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // The team's result on a leg doesn't move with the runner. So Gesagt, the result code set by
-    // people, moves only between two extra runners.
+    // Gesagt is the result code set by people. It stays with the leg, like the team's result, and
+    // is only copied between two extra runners.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
@@ -194,8 +194,8 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// Moves to the runner's second record on the leg (Strecken.h), which must have the key `laeufer`.
-// Returns false if there is none.
+// Moves to the runner's second record on the leg, which must have the key `laeufer`. Returns false
+// if there is none.
 bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -255,8 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// An extra runner who counts for his team has two records. Copies `runner` to the other one, and
-// returns the other one's IdNr, or -1 if there is none.
+// Copies the record `runner` to the same runner's second record on the leg. Returns the IdNr of the
+// second record, or -1 if there is none.
 static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -266,8 +266,8 @@ static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& run
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, only the leg's record keeps the result: the extra
-    // runner's record is an empty place now.
+    // If the user has removed the runner, clears the result in his record as an extra runner. The
+    // leg's record keeps it.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -303,7 +303,7 @@ struct TCountedLeg {
     }
 };
 
-// Returns std::nullopt for an extra runner.
+// Returns std::nullopt for an extra runner, or if the leg allows none.
 std::optional<TCountedLeg> CountedLegIfXtrasAllowed(TDataSet& teilnDB, TDataSet& teilnStDB,
                                                     TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
@@ -322,9 +322,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Copies the result of the runner who counts on the leg to his record as an extra runner, which is
-// created if necessary and becomes the current one. An unnamed runner gets any empty place without
-// a result.
+// Copies the current runner's result on the leg to his record as an extra runner. Finds or creates
+// this record, and moves `runners` to it. For an unnamed runner, uses that of any unnamed extra
+// runner without a result.
 void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
                              const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -383,7 +383,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // The result of the runner who has counted so far, unless this is the extra runner himself.
+    // The result of the runner who has counted for the team so far, unless he is `laeufer`.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegIfXtrasAllowed(teams, runners, katDB);
@@ -394,7 +394,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInXtraRecord(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // The former runner's result is in the record `kept` now. Copies his card there too.
+        // Copies the former runner's card to the record `kept`, which has his result.
         if (kept != xtra) CopyCardOverExisting(cards, runner, kept);
     }
 
@@ -402,7 +402,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
-    // If the new runner has no card, deletes the former runner's one, which was copied to `kept`.
+    // The leg's record belongs to the new runner now. If he has no read card, deletes the former
+    // runner's.
     if (!CopyCardOverExisting(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();

@@ -1,9 +1,9 @@
 // The runners of a team: one for each leg, and extra runners, who run the same leg outside the
 // team's result. Extra runner j of leg i has the LNr i * 100 + j.
 //
-// The leg's own runner is the one who counts for the team, and the result is in the team's record.
-// An extra runner's result is in his own record. On a leg with extra runners, the runner who counts
-// has a second record as an extra runner. It keeps the result if another runner counts later.
+// The leg's regular runner counts for the team, and his result is in the team's record. An extra
+// runner's result is in his own record. On a leg with extra runners, the regular runner has a
+// second record as an extra runner. It keeps his result if another runner counts later.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -30,7 +30,7 @@ bool TeilnStLeer(const TDataSet& teilnStDB);
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
 
 // Creates the missing extra runners of leg orgLNr up to maxXtraLNr. Extra runners without a course
-// get that of the leg's own runner. The table must show only one team.
+// get that of the leg's regular runner. The table must show only one team.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
 // --- One person in two records ---
@@ -56,34 +56,34 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// An extra runner who counts for his team has two records: his own and that of the leg. Moves from
+// A runner can have two records on a leg: the regular one, and one as an extra runner. Moves from
 // one to the other. Returns false if there is only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// An extra runner who counts for his team has two records. Copies the current one, without the
-// result, to the other, which still has the key `former`. With chipDB, also copies or deletes the
-// read card. Call this within a transaction. Returns false if there is only one record.
+// Call this after changing a runner's record, within the same transaction. If the runner has a
+// second record on the leg, copies all fields but the result to it. `former` is his key before the
+// change. With chipDB, also copies or deletes the read card. Returns false if there is no second
+// record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
 // --- After a new result ---
 
-// The runner and his team must be the tables' current records, and stay so. These functions only
-// move katDB to the team's class.
+// The runner and his team must be the current records of their tables. These functions move only
+// katDB, to the team's class.
 
-// If the leg allows extra runners, copies the result of the leg's own runner to his record as an
-// extra runner, which keeps it if another runner counts for the team later.
+// If the leg allows extra runners, copies the regular runner's result to his record as an extra
+// runner. It remains there if another runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Makes the current extra runner the one who counts for the team, with finish and read card. The
-// runner who counted before becomes an extra runner, and keeps his result and measured times.
-// Returns the IdNr of his record, or -1. If this throws, nothing has changed.
+// Makes the current extra runner count for the team, with his finish and read card. The leg's
+// former runner becomes an extra runner, and keeps his result and measured times. Returns the
+// former runner's new IdNr, or -1 if there is none. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed from altChipNr. If he is an extra
-// runner who counts for his team, updates his other record. If chipDB is null, read cards stay as
-// they are.
+// Call this after the current runner's card number has changed from altChipNr. If he has a second
+// record on the leg, updates it too. If chipDB is null, read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -93,7 +93,7 @@ struct TTeilnStZeile {
     int IdNr;
     int LNr;
     int LNrSort; // leg 3: 300, its extra runners 301, 302 …
-    int Order;   // position on the leg: 1 for its own runner, from 2 for extra runners
+    int Order;   // position on the leg: 1 for its regular runner, from 2 for extra runners
 };
 using TTeilnStListe = std::vector<TTeilnStZeile>;
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 // A second dataset on an open table, in primary order, with its own filter, active record and
-// events. The first dataset shows the changes after a refresh.
+// events. Refresh the first dataset after changes with this one.
 class TTableCursor : public TKarteiTable {
 public:
     explicit TTableCursor(const TKarteiTable& source);

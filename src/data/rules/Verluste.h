@@ -1,5 +1,5 @@
-// Counts the data that people have entered, read or decided, and that a command would delete. The
-// command only asks the user if something would be lost:
+// Counts the data that people have entered, read or decided, and that a command would delete. If
+// there is any, the command asks for confirmation:
 //
 //     const TVerluste lost = StaffelVerluste(wk, [&](int team) { return team == idNr; });
 //     if (!ConfirmVerluste(this, FormCaption, "Staffel loeschen?", lost.Text())) return;

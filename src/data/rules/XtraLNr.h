@@ -8,8 +8,8 @@
 
 constexpr int LNrsPerLeg = 100;
 
-// Returns the LNr of the nth extra runner of a leg. With n = 0 this is a number such as 200, which
-// sorts the leg's own runner before the extra ones.
+// Returns the LNr of the nth extra runner of a leg. n = 0 gives a sort key for the leg's regular
+// runner, such as 200 for leg 2.
 constexpr int XtraLNr(int leg, int n) {
     using TLimits = std::numeric_limits<int>; // a file may name any leg
     return static_cast<int>(
@@ -18,15 +18,16 @@ constexpr int XtraLNr(int leg, int n) {
 
 struct TLegOfLNr {
     int Leg;
-    int XtraNr; // 0 for the leg's own runner
+    int XtraNr; // 0 for the leg's regular runner
 };
-// Splits an LNr into leg and extra number: 2 and the sort number 200 give {2, 0}, 201 gives {2, 1}.
+// Splits an LNr into leg and extra number: 201 gives {2, 1}, 2 gives {2, 0}, and so does the sort
+// key 200.
 constexpr TLegOfLNr SplitLNr(int lNr) {
     if (lNr < LNrsPerLeg) return {lNr, 0};
     return {lNr / LNrsPerLeg, lNr % LNrsPerLeg};
 }
 
-// Returns a number that sorts runners by leg, with extra runners after the leg's own runner.
+// Returns a number that sorts runners by leg, with extra runners after the leg's regular runner.
 constexpr int SortLNr(int lNr) {
     return XtraLNr(SplitLNr(lNr).Leg, SplitLNr(lNr).XtraNr);
 }

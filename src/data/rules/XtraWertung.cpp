@@ -16,7 +16,7 @@ namespace {
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// The runner with the smallest priority counts for the team. `isLeer` means that nobody is entered.
+// `isLeer` means that nobody is entered.
 TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
     if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};
@@ -27,7 +27,7 @@ TPriority PriorityOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     return PriorityOf(ReadLauf(teilnStDB, teilnDB, katDB).Ziel, TeilnStLeer(teilnStDB));
 }
 
-// Returns 0 if the leg has no extra runners.
+// Returns the current runner's leg, or 0 if it allows no extra runners.
 int LegIfXtrasAllowed(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);
@@ -96,8 +96,8 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     return TXtraStatus::Counts;
 }
 
-// If another runner will count for the team instead of the current one once `result` is stored,
-// moves to him. Otherwise returns false.
+// Returns whether another runner will count for the team once `result` is stored. If so, moves
+// `runners` to that runner.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);

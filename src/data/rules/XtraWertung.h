@@ -1,5 +1,5 @@
 // Decides which runner counts for the team on a leg with extra runners (Strecken.h): first a valid
-// run, then a finish with a result code, then a runner who may still run, and last one who is out
+// run, then a finish with a result code, then a runner who may still run, then one who is out
 // without a finish. Between equals the earlier finish decides. The next leg starts at this runner's
 // finish.
 #pragma once
@@ -13,25 +13,25 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
 // Makes the best runner of the leg count for the team. Call this after a result has changed, with
-// its runner and team as the current records. If the runner gets another record, teilnStDB moves to
-// it. katDB moves to the team's class. Returns for an extra runner whether he counts for the team
-// now, otherwise NoXtra. If it throws, nothing has changed.
+// its runner and team as the current records. If this moves the runner to another record, teilnStDB
+// moves too. katDB moves to the team's class. Returns NoXtra if the runner isn't an extra runner,
+// otherwise whether he counts for the team now. If it throws, nothing has changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB);
 
 // Stores a result, and makes the best runner of the leg count for the team. Call it within a
 // transaction over Teiln, TeilnSt and Chip.
 //
-// The team's record only gets the result if its runner is the best. So a runner who gives up
-// doesn't affect the later legs while another one may still hand over.
+// The team's record gets only the best result of the leg. So a runner who gives up doesn't affect
+// the later legs while another runner may still hand over.
 TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result);
 
 // Moves teilnStDB to the record that the runner has after PromoteBestRunner(). If he has two, moves
-// to the one that counts for the team. Returns false if he isn't found, because name or card number
-// were corrected.
+// to the one that counts for the team. Returns false if no runner of the leg has this name and card
+// number.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // Moves teilnStDB to the runner who had `idNr` before PromoteBestRunner(), and returns his present
-// IdNr. Returns `idNr` itself if he isn't found, or -1 if the record was deleted.
+// IdNr. Returns `idNr` if no runner matches `laeufer`, or -1 if the record `idNr` was deleted.
 int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

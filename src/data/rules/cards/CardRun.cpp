@@ -100,8 +100,8 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
     return place;
 }
 
-// If the clock that took the start is fast, the run's first punches seem older than the start. So
-// the run begins after the longest rest near the start.
+// Returns the first punch after the longest pause near the start. The start's time alone isn't
+// enough: if its clock is fast, the run's first punches seem older.
 int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -115,9 +115,9 @@ int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     return begin;
 }
 
-// Returns whether a punch with a time before `zeit` still belongs to the run, because its station's
-// clock is hours or days slow. This is assumed if the runner had punched the control before, or if
-// the previous punch has a later time.
+// Returns whether the punch at `place` belongs to the run although its time is before `zeit`: its
+// station's clock may be hours or days slow. Signs of this are an earlier punch at the same
+// control, or a previous punch with a later time.
 bool TCardRun::IsPunchOfSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
@@ -136,7 +136,7 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
 }
 
 // Returns whether a new run begins with the punch at `place`: most controls from there on were
-// already punched before, or there was a long rest before this punch.
+// already punched before, or it follows a long pause.
 bool TCardRun::IsRunBoundary(int place, int zeit) const {
     TPart before, behind; // without punches on the wrong side of `zeit`
     for (int i = 0; i < std::ssize(punches_); ++i) {
@@ -175,7 +175,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // If the card has several runs, a finish punch that is hours off may belong to an earlier one.
+    // If the finish clock seems hours wrong, accepts the punch only if the card has no earlier run.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

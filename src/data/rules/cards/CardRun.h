@@ -33,8 +33,8 @@ public:
     // Returns the index of the last run's first punch. If the start of the leg isn't known, an
     // earlier run of the same day may be included.
     int FirstPunchIndex() const { return begin_; }
-    // Returns whether the finish punch belongs to the last run. If the runner forgot to punch the
-    // finish, it may be an older one.
+    // Returns whether the finish punch belongs to the last run. It is older if the runner forgot to
+    // punch the finish in that run.
     bool IsZielOfRun(int ziel) const;
 
 private:

@@ -6,6 +6,5 @@ class TQVWKDaten;
 class QString;
 
 int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
-// Return translated texts. The first one is empty if no card is from an earlier day.
-QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
+QString CardsFromEarlierDaysText(const TQVWKDaten& wk); // empty if there are none
 QString CardsFromEarlierDaysAdvice();

@@ -29,8 +29,8 @@ static void AddTeilLaenge(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
-// Returns the length of a course that all runners run. If its only part has a name from an import
-// in simple mode, Kombi contains it.
+// Returns the length of a course without forkings. If its only part has a name from an import, the
+// result's Kombi contains this name.
 static TKombiLaenge LaengeOfUnforkedBahn(int bahnNr, TDataSet& bahnTeilDB) {
     const qsizetype anzTb = TeileOfKombi(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};

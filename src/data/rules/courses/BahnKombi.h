@@ -1,6 +1,6 @@
-// A course has parts, and each part has variants "A", "B" … A runner's forking, such
-// as "ABA", names a variant for each part. In simple mode the parts are separate courses, each with
-// the variant "A", and a runner runs one of them.
+// A course has parts, and each part has variants "A", "B" … A runner's forking, such as "ABA",
+// names a variant for each part. In simple mode, each runner runs one variant of the course, which
+// is stored as a part with the only variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -16,8 +16,8 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// In simple mode, `simpleTbNr` is the part that the runner runs, otherwise it is less than 1. If
-// `kombi` is empty, returns the course's only forking, or an empty Kombi if there are several.
+// Returns the length of the forking `kombi`, or in simple mode of the part `simpleTbNr`, which is
+// otherwise below 1. If `kombi` is empty and there are several forkings, the length is 0.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

@@ -37,7 +37,7 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
     }
 }
 
-// Returns whether each part is a course of its own, or `assumed` if the course can't be found.
+// Returns `assumed` if the course can't be found.
 static bool IsSimpleModus(int bahnNr, bool assumed) {
     if (!AktWK()) return assumed;
     TTableCursor bahnen(AktWK()->CreateWKTable(Bahnen::Table));

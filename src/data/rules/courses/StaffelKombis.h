@@ -1,9 +1,8 @@
 // The forkings of all runners of a team.
 //
-// If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
-// entered there, and are numbered in the order of the places. An empty place before an occupied
-// one, as IOF XML imports leave it, has no map. It only gets a forking if all maps of the leg have
-// the same one.
+// If several runners run a leg, each has a map. Maps are numbered by the places in the team,
+// whoever is entered there. An empty place before an occupied one has no map; IOF XML imports leave
+// such places. It gets the forking of the leg's maps if they all have the same one, otherwise none.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -36,8 +35,8 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // Returns the runners that teilnStDB's filter selects, by team number and sorted by leg.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Returns the places for which maps are printed, by team number and sorted by leg. Empty places are
-// included if the maps of their leg differ from each other.
+// Returns the runners for whom maps are printed, by team number and sorted by leg. Includes places
+// without a runner if the maps of their leg differ.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // teilnStDB stays filtered to the team.
 TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr);
@@ -46,16 +45,16 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // Returns a runner with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// If there is no map number `karte`, returns the forking that all maps of the leg have, or an empty
-// one if the maps differ: a wrong guess would lead to a mispunch.
+// If the leg has no map with the number `karte`, returns the forking that all its maps have. If
+// they differ, returns none, since a wrong guess would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a forking, and the maps of the leg differ from each other.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
-// Returns whether the teams have the same forkings on each leg. If all runners of a leg run the
-// same one, one team may have more runners there.
+// Returns whether the teams have the same forkings on each leg. If all runners of a leg have the
+// same forking, their number doesn't matter.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// Call this after forkings of the leg have changed. Gives places without a map the forking that all
-// maps of the leg have, or none if the maps differ.
+// Call this after forkings of the leg have changed. Empty places that have no map get the forking
+// that all maps of the leg have, or none if the maps differ.
 void WriteKombiOfPlacesWithoutMap(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Gives the team `staffel` the forkings of the team `vorlage`. If `vorlage` has more maps on a leg
 // than `staffel`, adds places for extra runners.

@@ -91,8 +91,8 @@ void TStartNrKombis::ReassignKombis() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // A team that keeps its own forkings isn't changed: if a runner was removed, copying
-            // them would give his teammates other maps.
+            // Skips a team that keeps its own forkings. If a runner was removed, copying by map
+            // number would give his teammates other maps.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If no forkings are left for the team, deletes its own: another team has them now.

@@ -5,9 +5,9 @@
 //     … teams get other bib numbers
 //     kombis.ReassignKombis();
 //
-// A number that the class still uses keeps its forkings. Forkings of numbers that no team has any
-// more go to the new numbers, in order. A team for which none are left keeps its own, unless
-// another team has them now.
+// A number that the class still uses keeps its forkings. Forkings of unused numbers go to the new
+// numbers, in order. If there are too few, a team keeps its former forkings, unless another team
+// has got them.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

@@ -9,8 +9,8 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
 
 // Returns false if another club in the field's table has this name, or if the name is empty.
 bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& abk);
-// Returns false if the name is empty or another club has it. If mustBeAbsent is true, the current
-// club of clubDB counts as another club.
+// Returns false if the name is empty or another club has it. If mustBeAbsent is true, clubDB's
+// current club mustn't have it either.
 bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, bool mustBeAbsent);
 
 int GetNextClubNr(TKarteiTable& clubDB); // the next number for an ordinary club
