@@ -53,7 +53,8 @@ TColumnTest FindColumnTest(const TKarteiExprToken& condition) {
     return test;
 }
 
-// Finds the field's index with the shortest keys that treats letter case as the condition does.
+// Finds the field's index with the shortest keys, among those that treat letter case as the
+// condition does.
 std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              bool caseInsensitive) {
     std::optional<int> best;
@@ -113,7 +114,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// Adds a text as a bound, without cutting it to the column's length. Treats Null as an empty text.
+// Doesn't cut the text to the column's length. Treats Null as an empty text.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;
@@ -182,8 +183,8 @@ bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
 
 // Intervals
 
-// Calls visit(place, end) for each interval that has keys. `place` is its first key. `end` is the
-// first key after it, or empty.
+// Calls visit(place, end) for each interval that has keys. `place` is the interval's first key, and
+// `end` the next interval's, or empty.
 template <class TVisit>
 void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;

@@ -25,9 +25,9 @@ public:
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);
 
-    // The data file of a new table without indexes, with all records of which anything is left.
-    // They have new IDs from 1. Records added later get IDs above the old table's last one. The
-    // index file must be missing or that of an empty table.
+    // A new data file with all records of which anything is left. They have new IDs from 1. Records
+    // added later get IDs above the old table's last one. When you write the file, delete the
+    // table's old index file.
     const TBytes& File() const { return FFile; }
 
     int SoundCount() const { return FCount - static_cast<int>(FDamaged.size()); }

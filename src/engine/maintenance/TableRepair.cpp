@@ -35,7 +35,8 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// Returns whether all records in the list of free records are deleted: new records overwrite them.
+// Returns false if the list of free records contains a record in use, which a new one would
+// overwrite.
 static bool IsFreeRecordListValid(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -173,7 +174,7 @@ void TKarteiTableRepair::CheckRecord(int number) {
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
 }
 
-// Returns false for a verification, which reports a record with only zeros as a damaged one.
+// Returns false for a verification, which reports blank records as damaged ones.
 bool TKarteiTableRepair::IsBlank(int number) {
     const auto isZero = [](std::uint8_t byte) { return byte == 0; };
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
@@ -295,9 +296,9 @@ bool TKarteiTableRepair::BuildIndexesIfUnique(TKarteiProgress& progress) {
     return true;
 }
 
-// Of several records with equal keys, keeps the first one with a correct checksum, or else the
-// first one. Adds each record to all indexes before the next record: a record that one index
-// rejects must not displace another record in the next index.
+// If records have equal keys, keeps the first one with a correct checksum, or else the first one.
+// Adds each record to all indexes before the next record: otherwise, a record that one index
+// rejects could have taken a good record's key in another.
 void TKarteiTableRepair::AddKeysOrDeleteRecords(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
@@ -357,8 +358,8 @@ void TKarteiTableRepair::CheckAndRepairCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// Returns whether the counter would give numbers that are in use. After its maximum, it starts
-// again at 1.
+// Reports a counter whose next number may be in use, and returns whether to repair it. INT32_MAX is
+// followed by 1.
 bool TKarteiTableRepair::CheckCounterAndMayRepair(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

@@ -68,7 +68,7 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// Converts the fields. Throws if only a damaged version number makes the table look old.
+// Converts the fields. Throws if the table isn't old, but has a damaged version number.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);

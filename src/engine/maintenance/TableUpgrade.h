@@ -12,7 +12,7 @@ namespace kartei {
 
 class TKarteiTableUpgrade {
 public:
-    // The cursors oldTable and newTable (see WriteFiles) must be closed. They only name the tables.
+    // Pass closed cursors here and to WriteFiles(). They only specify the tables.
     TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiLogEvent onLog,
                         TKarteiSteppedProgressEvent onSteppedProgress);
 

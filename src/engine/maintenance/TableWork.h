@@ -1,8 +1,8 @@
 // Operations on whole tables. In a remote session they run on the server.
 //
-// Unless stated otherwise, the cursor must be exclusive and closed, and is closed again afterwards.
-// An open transaction of its database is committed first. If an operation fails, the old table
-// stays as it was.
+// Unless stated otherwise, pass an exclusive, closed cursor. The operation opens and closes it. An
+// open transaction of its database is committed first. If an operation fails, the old table stays
+// as it was.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -22,7 +22,7 @@ void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
 // Returns whether the table was undamaged.
 bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures = false,
                  bool forceIndexRebuild = false, bool recoverDeletedRecords = false);
-// Converts a table of an older file format. Keeps the old files with the upgrade extensions.
+// Converts a table of an older file format. Keeps the old files with the extension ".dup" etc.
 void UpgradeTable(TKarteiCursor& cursor);
 
 } // namespace kartei

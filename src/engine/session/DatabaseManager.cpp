@@ -45,7 +45,7 @@ TKarteiDatabaseManager::~TKarteiDatabaseManager() {
     try {
         Reset(true);
     } catch (...) {
-        // Ignore errors. Callers that need to know them end the transaction first.
+        // Ignore errors. To get them, end the transaction before destroying this object.
     }
     // Delete the tables last: statements own cursors, and cursors use tables.
     for (TUsers* users : {&FStatementManagers, &FCursors}) {
@@ -86,7 +86,7 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 
 // Cursors and statements
 
-// Erases the entry first, since the destructor of a statement or cursor may call Remove() too.
+// Erases the entry before deleting its object, whose destructor may call Remove() again.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
                                     [&](const auto& entry) { return entry.get() == &user; });

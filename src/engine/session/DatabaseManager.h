@@ -1,7 +1,7 @@
 // A database that a session has open: a folder of table files, or the in-memory database.
 //
 // It keeps one table manager for each open table, which all cursors share, and runs transactions
-// over several tables. Several users of the session can share a database, on the same thread.
+// over several tables. If a session opens a folder twice, both callers share the database.
 //
 // In a remote session, it represents a database on the server, and has neither folder nor table
 // managers.

@@ -71,8 +71,9 @@ struct TKarteiEngineEvents {
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
 
-    // Handlers for a server. They run on its threads, several at the same time, except the three
-    // log handlers. During a client's request, the handlers above run there too.
+    // Handlers for a server. Its threads may call them at the same time, except the three log
+    // handlers, which run one by one. During a client's request, these threads also call the
+    // handlers above.
     std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;
@@ -91,8 +92,8 @@ struct TKarteiEngineEvents {
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const std::string& lastAddress)>
         OnServerDisconnect;
-    // Runs a scheduled event. Returns true if the event is completed; otherwise it stays due. A
-    // server that closes waits for this handler.
+    // Runs a scheduled event. If this returns false, the event stays due. A closing server waits
+    // for this handler.
     std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
     // Runs a procedure for the client of `session`.
     std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,

@@ -114,8 +114,8 @@ void TKarteiJournal::Write(bool flush,
         AfterWrite([&] { Shrink(); });
     });
     // Flushes the emptied journal. Otherwise, after a power cut, another PC could find this write's
-    // undo record on the disk, and undo the write. This needs no lock: if another user writes
-    // meanwhile, his record replaces this one.
+    // undo record on the disk, and undo the write. The flush needs no lock: if another user writes
+    // meanwhile, his undo record replaces this write's.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
@@ -159,8 +159,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // All renamings are done. If the undo record remains, its reader sees from the files
-            // that there is nothing to undo.
+            // Ignore errors: all renamings are done. If the undo record remains, the files show its
+            // reader that there is nothing to undo.
         }
     });
 }
@@ -169,12 +169,11 @@ void TKarteiJournal::UndoUnfinishedWrite() {
     if (!FFile.IsOpen() || !IsEmpty()) RunBetweenWrites([] {});
 }
 
+// Also undoes this program's last write if a power cut of the server has brought back its undo
+// record. IsLastWriteFlushed() then returns false.
+//
 // Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
 // the same data a second time.
-//
-// If the server had a power cut before the emptied journal was on its disk, the journal again
-// contains the undo record of this program's last write. This function then undoes the write, and
-// IsLastWriteFlushed() returns false.
 void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();

@@ -5,12 +5,12 @@
 // folder, on any PC, undoes it. Renamings that replace a table use the journal in the same way.
 //
 // Each write gives the tables a new stamp, a number in the data file by which other users notice
-// the change. A flushed write waits for the disk three times: for the journal and the stamps, for
-// all files of the tables at once, and for the empty journal.
+// the change. A write that must survive a power cut waits for the disk three times: for the journal
+// and the stamps, for all files of the tables at once, and for the empty journal.
 //
 // The journal has its own lock, which is always taken last; its holder never waits for other locks.
-// Undoing a crashed program's write needs no table locks: a user who locks one of the tables finds
-// a new stamp there, and also undoes the write before he reads on.
+// Undoing a crashed program's write needs no table locks: a user who locks one of the tables
+// meanwhile sees its new stamp, and first undoes the write himself.
 //
 // The file has the lock file's name with ".jnl" appended, and is deleted by the folder's last user.
 // It contains the length of an undo record (0: there is none), its CRC-32, and the record.
@@ -35,7 +35,7 @@ public:
     TKarteiJournal& operator=(const TKarteiJournal&) = delete;
 
     // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
-    // these tables. If the write fails, this or the next user undoes it.
+    // the changed tables. A failed write is undone at once or by the folder's next user.
     //
     // With `flush`, either all changes or none remain even after a power cut.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
@@ -50,9 +50,9 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns whether the last write with `flush` would survive a power cut. Returns false before
-    // the first one, and if the journal couldn't be flushed after it was emptied. Write() doesn't
-    // throw in this case, since its caller would repeat the write.
+    // Returns whether there was a write with `flush` and the last one would survive a power cut. It
+    // wouldn't if flushing the emptied journal failed: Write() ignores this error, since its caller
+    // would repeat the write.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
     // Undoes an unfinished write, and flushes the emptied journal. Call this if
     // IsLastWriteFlushed() returns false, and after flushing a table. isLastWriteThere() must

@@ -31,14 +31,14 @@ public:
     TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
                     std::string properDatabaseName);
 
-    // Creates the file if it is missing, and gives it the access rights of the folder's tables.
-    // Throws KARTEI_DATABASEFULL if there are more than MaxTableCount tables.
+    // Creates the file if missing, and gives it the access rights of the folder's tables. Throws
+    // KARTEI_DATABASEFULL if there are more than MaxTableCount tables.
     void Open();
-    // Returns true if the file can't be opened for writing. Then this user can only read the
-    // folder's tables, and locks have no effect.
+    // True if the file can't be opened for writing. Then this user can only read the folder's
+    // tables, and locks have no effect.
     bool ReadOnly() const { return FReadOnly; }
 
-    // Returns the table's number, from 1. Adds a new table to the list.
+    // Returns the table's number, from 1. Adds the table if it isn't in the file.
     int AddTable(std::string_view tableName);
 
     bool TryLock(const TKarteiLockRange& range);

@@ -28,8 +28,8 @@ public:
     // Unlock functions do nothing if the lock isn't held.
     bool ReadLock(); // does nothing if this user already has a lock, since each keeps out writers
     void ReadUnlock();
-    // Takes the write lock and, with transLock, the transaction lock too. Returns false if this
-    // user already holds the write lock. The read lock must not be held.
+    // Takes the write lock and, with transLock, the transaction lock too. Call ReadUnlock() first.
+    // Returns false if this user already holds the write lock.
     bool WriteLock(bool transLock);
     void WriteUnlock(bool transUnlock);
     bool TransLock();
@@ -66,7 +66,7 @@ public:
 
     bool ReadOnly() const { return FIsRemote || FLockFile.ReadOnly(); }
 
-    // Returns the only object for the locks of this table.
+    // Returns the table's lock manager, and creates it if needed.
     TKarteiTableLockManager& AddTable(const std::string& tableName);
 
     // A transaction or a backup holds the transaction lock from start to end, and the write lock

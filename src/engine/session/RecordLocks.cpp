@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// A transaction with at least this number of locks also locks the neighbours of each further
-// record, which saves locks. Smaller ones don't, so that they don't block other users.
+// From this number of locks on, a transaction locks ranges of records instead of single ones. It
+// then needs fewer locks, but blocks more records for other users.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {
@@ -61,8 +61,7 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnusedRanges();
 }
 
-// If a record is still edited after the transaction, its whole range stays locked until the record
-// is stored.
+// Releases the locked ranges of records, except those with a record that is still edited.
 bool TKarteiRecordLocks::ReleaseUnusedRanges() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

@@ -118,8 +118,8 @@ public:
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // True while a handler of the application runs. When the handler returns, OnPassword gets its
-    // old value back.
+    // True while a handler of the application runs. Its changes to OnPassword are undone when it
+    // returns.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 

@@ -31,7 +31,7 @@ TKarteiTableManager::~TKarteiTableManager() {
         if (FIsOpen && Exclusive && !Temporary) FlushBuffers(false, false, false, false);
         ReleaseLocks();
     } catch (...) {
-        // Ignore errors. Callers that need to know them close the table first.
+        // Ignore errors. To get them, close the table before destroying this object.
     }
     CloseFiles();
 }
@@ -394,9 +394,9 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // After a crash, the data file may have new records that its header doesn't count yet. Only in
-    // this case, the index and BLOB files may also be longer than their headers say. The next
-    // cursor adds the records to the table and cuts these two files.
+    // The index and BLOB files may be longer than their headers say only if the data file is, too:
+    // a crash can leave records that no header counts yet. The next cursor adds the records and
+    // cuts the other two files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
@@ -480,8 +480,9 @@ bool TKarteiTableManager::PerformChangeDetection() {
 }
 
 // Called when a block had to be read from the file. On a network share, this takes as long as
-// reading bytesPerMiss bytes in one go. When single blocks have taken as long as reading both files
-// completely would, does that. So no task takes more than twice the necessary time.
+// reading bytesPerMiss bytes in one go. When single blocks have taken as long as reading the data
+// and index files completely would, reads these files. So no task takes more than twice the
+// necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
@@ -560,8 +561,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits for other users' transactions on the table. They may have locked a record only because its
-// neighbour was changed. Returns false if this takes too long.
+// Waits for the end of other users' transactions on the table, which may also lock records that
+// they don't change. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {

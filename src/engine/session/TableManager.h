@@ -75,8 +75,7 @@ public:
     void OpenTable(bool systemOpen, bool doHeaderChecks);
     void CloseTable(bool freeIfTemporary, bool systemOpen);
     // Creates a table, or replaces one that isn't open, and opens it exclusively for its first
-    // user. Without deleteOnClose, a temporary table stays on the disk, to be opened or renamed
-    // later.
+    // user. Without deleteOnClose, a temporary table stays on the disk.
     void CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
                      bool isResultSet);
     void DeleteTable();
@@ -111,13 +110,14 @@ public:
 
     bool ReadLockTable();
     void ReadUnlockTable(); // does nothing if it isn't held
-    // Returns whether no other user has written to the table since the last lock. Needs no lock.
+    // Returns whether no other user has written to the table since this session last locked it.
+    // Needs no lock.
     bool IsUnchangedByOthers();
-    // Returns whether another user has undone the last write to this table. Call this only in a
-    // transaction that has changed nothing.
+    // Returns whether another user has undone this session's last write to the table, after a power
+    // cut. Call this only in a transaction that has changed nothing.
     bool IsLastWriteUndone();
     int ReadDepth = 0;     // nested reads; the outermost one releases the lock
-    bool WriteLockTable(); // the read lock must not be held
+    bool WriteLockTable(); // call ReadUnlockTable() first
     void WriteUnlockTable();
 
     // Resets the count of blocks that were read one by one. If a task reads too many, the files are
@@ -148,9 +148,9 @@ public:
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. Until the client has unlocked too, its
-    // changes to these records throw KARTEI_REMOTECOMMLOST. If a table lock or a semaphore was
-    // released, all changes of the client throw this error.
+    // Releases the locks of a client that can't be reached. Until the client unlocks its records
+    // itself, its changes to them throw KARTEI_REMOTECOMMLOST. If a table lock or semaphore was
+    // released, all its changes throw this error.
     void RevokeLocks();
     void CheckRecordLockNotLost(int recordNum) const;
 

@@ -136,8 +136,8 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     }
 }
 
-// Call this after writing the record. Closes the changed BLOBs, and copies their first block and
-// signature from the stored record to the caller's.
+// Call this after writing the record. Copies each changed BLOB's first block and signature from the
+// stored record to the BLOB's buffer.
 void TKarteiRemoteCursor::UpdateWrittenBlobs(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

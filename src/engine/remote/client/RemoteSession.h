@@ -27,7 +27,7 @@ struct TKarteiRemoteTable;
 struct TKarteiCall {
     TKarteiRequestCode Code;
     TKarteiCallbacks Callbacks = {}; // OnPassword, OnProcedureProgress and OnFilter are ignored
-    // Set this if the request takes a lock, even if RepeatableRequests() has its code.
+    // True if the request must not be repeated, for example because it takes a lock.
     bool NeverRepeat = false;
     int CursorID = 0; // 0 if there is none
 };

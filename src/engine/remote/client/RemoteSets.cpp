@@ -66,7 +66,7 @@ void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
     FRangeInEffect = false;
 }
 
-// An open end is sent as the lowest or highest key, because the request needs both ends.
+// Sends an open end as the lowest or highest key, because the request needs both ends.
 void TKarteiRemoteCursor::SetRange(bool keysProvided, const std::uint8_t* begin,
                                    int beginFieldCount, const std::uint8_t* end,
                                    int endFieldCount) {
@@ -144,7 +144,7 @@ bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& quest
     return false;
 }
 
-// A request to activate all filters would include those that only the server's cursor has.
+// Activates one filter at a time, since the server's cursor may have others that must stay off.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     RestoreServerIndexAndFilters();
@@ -168,8 +168,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// If the request fails, the filter is off only on the client. The next request first repeats the
-// change on the server.
+// If the request fails, the filter is off only on the client, until the next request repeats the
+// change.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -189,8 +189,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // This filter has influenced the server's results for the other callback filters (see
-        // RecordPassesFilters()), so they must be computed again.
+        // RecordPassesFilters() has applied this filter also for the other callback filters, whose
+        // results the server must now compute again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

@@ -140,13 +140,13 @@ public:
     void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; }
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 
-    // The item of a span must have exactly the span's length.
+    // A span in `values` must be exactly as long as the received item.
     template <class... T>
     TKarteiUnpacker& Unpack(T&&... values) {
         (UnpackValue(values), ...);
         return *this;
     }
-    // Don't call this twice in the arguments of one function call: their order isn't defined.
+    // Don't call this twice in the arguments of a function: their order isn't defined.
     template <class T>
     T Get() {
         T value = {};

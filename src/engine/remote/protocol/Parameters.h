@@ -7,8 +7,7 @@
 namespace kartei {
 
 void PackParameters(TKarteiPacker& out, const TKarteiParamRecord& params);
-// Computes the offsets of the fields anew. Throws KARTEI_REMOTEINVREQUEST if there are too many
-// parameters.
+// Throws KARTEI_REMOTEINVREQUEST if there are too many parameters.
 TKarteiParamRecord UnpackParameters(TKarteiUnpacker& in);
 
 } // namespace kartei

@@ -63,11 +63,11 @@ public:
     TKarteiLogRecord BuildLogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Returns the connection's socket, which the caller must shut down after all other work.
+    // Returns the connection's socket. The caller must shut it down, but only after any Release().
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // closes all that the client has open
-    // Releases the locks of a session without a connection. Returns false if there were none.
+    // Call this for a session without a connection. Returns false if it held no locks.
     virtual bool RollbackAndRevokeLocks() { return false; }
     virtual bool HoldsLocks() const { return false; }
 

@@ -7,7 +7,7 @@ namespace kartei {
 
 enum TKarteiPort : std::uint8_t { MainPort, AdminPort };
 
-// Texts for log entries, by port.
+// Texts of a port's log entries.
 struct TKarteiPortTexts {
     const char* Server;
     const char* Connection;

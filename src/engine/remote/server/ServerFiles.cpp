@@ -25,7 +25,7 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// Returns the full path, in the letter case of an existing file.
+// Returns the full path, in the letter case of an existing file. Throws if the file isn't allowed.
 std::string CheckedFullPath(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
     CheckIsAllowed(!database.InMemory() || IsAdministrator(session), session, database);
@@ -38,11 +38,10 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
     return full;
 }
 
-// Includes names that the engine uses only while it replaces a file.
+// Includes temporary names of the engine's files.
 bool MayBeEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
-    // On a network share, Windows ignores a full stop at the end, and a name with ":" may refer to
-    // another file.
+    // Windows can open a.dat by such names: "a.dat." on a network share, and "a.dat::$DATA".
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
     if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
         IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))

@@ -282,8 +282,8 @@ void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
 void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(MainPort);
     RemoveDeadSessions(AdminPort);
-    // Deletes the clients' in-memory tables, which are in folders. The host program's own tables
-    // are in none.
+    // Deletes the clients' in-memory tables. Unlike the host program's own ones, they are in
+    // folders.
     FSessions.RunIfNoSession(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 

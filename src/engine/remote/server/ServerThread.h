@@ -1,9 +1,9 @@
 // The thread that serves a connection: it reads each request, calls its handler and sends the
 // reply. Afterwards the thread may serve another connection.
 //
-// ServerLogins.cpp handles connecting and logging in, the tables in requests/ all other requests.
-// Only the thread itself may use this class, except for Client(), which the holder of the session's
-// lock may call.
+// ServerLogins.cpp handles connecting and logging in. The handlers of all other requests are in
+// requests/. Only the thread itself may use this class. The holder of the session's lock may also
+// call Client().
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"

@@ -14,7 +14,7 @@ namespace kartei {
 
 using TKarteiSessionPtr = std::shared_ptr<TKarteiBaseSession>;
 
-// Holds the lock of a session until it is destroyed. It is empty if the session has been removed.
+// Locks a session while this object exists. The object is empty if the session was removed.
 class TKarteiLockedSession {
 public:
     static constexpr std::uint32_t LockTimeout = 2000; // milliseconds

@@ -91,7 +91,7 @@ void TKarteiServerSocket::Open(const TKarteiEndpoint& local) {
 void TKarteiServerSocket::Close() {
     FAcceptThread.reset();
     FSocket.Close();
-    // Frees the busy threads first: they move to the other lists when their connections end.
+    // Terminates the busy threads first, because they may still move to the other lists.
     for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) TerminateThreads(*threads);
 }
 

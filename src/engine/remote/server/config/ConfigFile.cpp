@@ -36,9 +36,9 @@ std::string FullPath(const std::string& path) {
     return {full.begin(), full.end()};
 }
 
-// Writes a new file and then replaces the old one. The engine's own class for this isn't safe here:
-// others could open the new file before its rights are restricted. For a moment there would also be
-// no file, and a server that starts then accepts the default administrator.
+// Writes a new file, then replaces the old one. The engine's class for this isn't safe: others
+// could open the file before its rights are set. For a moment there would also be no file, and a
+// server that starts then accepts the default administrator.
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
@@ -101,7 +101,7 @@ void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
     FUnreadable = false;
 }
 
-// Renames the backup as well, because it may be the last good copy.
+// Renames the backup, too: it may be the last good copy, which a save would overwrite.
 void TKarteiConfigFile::RenameUnreadableFiles() {
     const std::string kept = FBaseName + "-unreadable-" + RandomDigits();
     for (const char* extension : {BackupExtension, FileExtension}) {

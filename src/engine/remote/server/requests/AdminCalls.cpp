@@ -248,8 +248,7 @@ TKarteiDateTime GetTime(TServer&) {
     return Clock();
 }
 
-// Templates for the rows of the table Calls, which call functions or member functions of the
-// server.
+// Templates that make request handlers from the functions above and the server's member functions.
 
 template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (*)(TServer&, T...));

@@ -28,8 +28,8 @@ TKarteiBytes UnpackBytes(TKarteiRequest& request, std::size_t size); // an item 
 TKarteiBytes UnpackRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string UnpackTableName(TKarteiRequest& request);
 std::vector<std::string> UnpackTableNames(TKarteiRequest& request, int count);
-// Sets the cursor's table. Throws if the cursor has the result of an SQL statement, whose temporary
-// folder clients may not use.
+// Sets the cursor's table. Throws for the cursor of an SQL result: clients may not open other
+// tables in its temporary folder.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {

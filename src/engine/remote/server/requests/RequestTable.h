@@ -49,9 +49,8 @@ using TKarteiRequestRules = std::span<const TKarteiRequestRule>;
 
 class TKarteiRequestTable {
 public:
-    // Keeps pointers to the rules. Throws std::logic_error if the port already has a rule for the
-    // code, or if a rule requires a right but its handler gets no object whose database could be
-    // checked.
+    // The rules must outlive this table. Throws std::logic_error if a port has two rules for a
+    // code, or if a rule requires a right on a database but its handler gets no database.
     void Add(TKarteiRequestRules rules);
 
     const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const;

@@ -13,8 +13,8 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-// Limits the line and column at which a client's statement may begin, so that the parser's own
-// numbers don't overflow.
+// Highest line and column of a script at which a statement may begin. Adding to higher ones could
+// overflow.
 const int MaxOffset = 100'000'000;
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
@@ -32,7 +32,7 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
     statement.Database().RemoveStatementManager(statement);
 }
 
-// Masks the passwords in the logged text, and in the error message, which may quote the statement.
+// Masks the passwords in the log and in the error message, which may quote the statement.
 template <class TWork>
 void RunAndLogSqlOnFailure(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
@@ -130,8 +130,8 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (!hasResult) request.Reply(true);
 }
 
-// An empty database name means the result's own database. Clients may not create tables in that of
-// a temporary result, so use the statement's.
+// An empty database name means the result's database or, if that is temporary, the statement's:
+// clients may not create tables in a temporary one.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = UnpackTableName(request);
