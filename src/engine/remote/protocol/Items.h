@@ -140,7 +140,7 @@ public:
     void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; }
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 
-    // A span in `values` must be exactly as long as the received item.
+    // A span in `values` must be as long as the received item.
     template <class... T>
     TKarteiUnpacker& Unpack(T&&... values) {
         (UnpackValue(values), ...);
