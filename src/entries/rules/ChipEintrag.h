@@ -1,4 +1,4 @@
-// Finds the field for the number of a card that was read, and the runners who have a card.
+// Finds the field for a runner's next card number, and the runners who have a given card.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -7,7 +7,7 @@
 
 struct TChipField {
     const char* Field = nullptr; // nullptr if both fields have a number
-    bool HasAllChips = false;    // after this one he needs no further card
+    bool HasAllChips = false;    // the runner needs no card after this one
 };
 // Returns the field for the current runner's next card. If he needs only one card, the new number
 // replaces the former one.

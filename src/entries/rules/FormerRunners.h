@@ -23,9 +23,9 @@ public:
     // Finds the data of the runner whose name was typed, among the other runners of his club and
     // the runners whose names were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call this before a runner is stored under another name, while teilnStDB is editing his
-    // record. Returns the new person's data, which may be empty, or std::nullopt if the record
-    // keeps its data.
+    // Call this before teilnStDB stores the edited runner under another name. Remembers the former
+    // person's data. Returns the new person's data (empty if unknown), or std::nullopt if the
+    // record keeps its data.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

@@ -1,4 +1,4 @@
-// Finds out what is lost when teams move to another class, or when their class gets fewer legs.
+// Shows what is lost when teams move to another class, or when their class gets fewer legs.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -19,15 +19,15 @@ QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H
 // Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
-// Returns a warning that `staffelCount` teams with results get another class, with all start times
-// that change. Empty for 0 teams.
+// Returns a warning that the results of `staffelCount` teams may change in their new class. Also
+// lists the changed start times. The text is empty for 0 teams.
 QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 
-// Returns whether the team runs another course in its new class, on a leg whose map may be printed
-// already. `stand` must contain the team in its former class.
+// Returns whether the team runs another course in its new class, on a leg whose map may be printed.
+// `stand` must contain the team in its former class.
 bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
-// Returns an empty text if the maps printed for these teams are valid in the new class.
+// Returns a warning if moved teams have printed maps that aren't valid in the new class.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int team)>& isMovedTeam);
 

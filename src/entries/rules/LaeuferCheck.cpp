@@ -28,7 +28,7 @@ int LegOf(const TDataSet& runner) {
 }
 
 // Returns another runner who has the card and may not share it. Teammates on different legs may
-// share a card. But if their legs are successive and the card was just read, its holder has
+// share a card, unless the legs are successive and the card was just read: then its holder has
 // probably inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                                  int lastReadChipNr, bool movesWithRunner) {
@@ -69,8 +69,8 @@ bool HasRunOnCard(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// Returns a text which says that another runner's run with this card stays with that runner, or an
-// empty text. Ignores teammates on earlier legs, who have handed on the card.
+// If another runner has a run with this card, returns a warning that the run stays his. Ignores
+// teammates on earlier legs, who have handed on the card.
 QString OtherRunWithChipWarning(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                                 int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -109,7 +109,7 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 
 // If the user has typed the name of a runner who has a card in another record, asks whether to
 // enter this card here too. Doesn't ask if the edited record's card was just changed or has been
-// read. The other record keeps the card until it gets another name.
+// read.
 bool TakeOverChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                              const TKarteiTable& chipDB,
                              const std::optional<TPersonalData>& personalData) {

@@ -22,8 +22,8 @@ struct TChipReading {
 // What happens to the record of the runner's read card.
 enum TChipRecordAction : quint8 {
     caKeep,
-    caDelete,       // he has no card any more, or it contains no punches
-    caUpdateChipNr, // the runner only tried the card out; the record gets the new number
+    caDelete,       // the runner has no card any more, or it has no punches
+    caUpdateChipNr, // the former card was only tried out; its record gets the new card's number
 };
 
 // "Hans Meier, 12  OLG Altdorf 1"
@@ -31,8 +31,7 @@ QString RunnerAndTeamText(const TKarteiTable& runners);
 // Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks errors, asks the user and may abort, but stores nothing. Pass the result to
-// ApplyChipRecordAction(). personalData belongs to the runner whose name the user has typed, if he
-// is known.
+// ApplyChipRecordAction(). personalData is the result of TFormerRunners::Find().
 TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                          const TKarteiTable& chipDB,
                                          const TLaeuferSpalten& spalten = {},

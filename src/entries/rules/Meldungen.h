@@ -54,8 +54,8 @@ struct TMldStaffel {
 
 class TMeldungen {
 public:
-    // The tables keep their current records. Runners that a filter hides are left out. Without
-    // teilnStDB the teams have no runners.
+    // Doesn't change the tables' current records. Leaves out runners that a filter hides. Without
+    // teilnStDB, the teams have no runners.
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 

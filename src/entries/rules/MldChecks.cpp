@@ -39,7 +39,7 @@ bool HasZusatzChipTeam(const TKarteiTable& teilnDB, int startNr) {
                                         QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
-// Ignores teams for additional cards, which share the bib number of another team.
+// Ignores teams that only hold another team's additional cards, and have its bib number.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
     TStoredTable teams(teilnDB);
     teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));

@@ -2,9 +2,9 @@
 // are read with the latest changes of other PCs.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the bib number
-// of the team whose cards it holds. Users can't change a team for additional cards, nor delete the
-// other team or change its bib number.
+// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the bib number of
+// the team whose cards it holds. Users can't change such a team, nor delete the other team or
+// change its bib number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -21,13 +21,13 @@ int FormerNr(const TDataSet& table, const QString& field);
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team for additional cards, and a new bib number for a team that has such
-// cards.
+// Rejects changes to a team that only holds another team's additional cards, and a new bib number
+// for that other team.
 void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the bib number, asks whether to save the team without it.
 void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks the team's fields that have no function of their own here. Set checksStartNr if start
-// numbers are visible, and isClubNeu if a new club is stored together with the team.
+// Checks class, club, fee and bib number, and clears the fee of a vacant place. Set checksStartNr
+// if bib numbers are visible, and isClubNeu if a new club is stored together with the team.
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
                                  const TKarteiTable& katDB, const TKarteiTable& clubDB,
                                  bool checksStartNr, bool isClubNeu);

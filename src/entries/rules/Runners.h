@@ -1,4 +1,4 @@
-// Decides whether two runners from an imported list, a record or the keyboard are the same person.
+// Decides whether two runners, imported, stored or typed, are the same person.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -30,7 +30,8 @@ struct TRunnerIdentity : TPersonKey {
 enum TLikeness {
     lkNone,        // different persons
     lkSimilarName, // similar names, and no different ids
-    // Same id and a common part of the name, as after a marriage. Or the same card and first name.
+    // Same id and a common part of the name, as after a marriage. The same card and first name
+    // count as the same id.
     lkSameId,
     lkSameName,
 };

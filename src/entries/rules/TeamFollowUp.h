@@ -8,8 +8,8 @@
 //   nobody has chosen a variant there.
 // - Checks the cards of moved teams with their new courses. Their starts stay, since the class may
 //   have been a typing error.
-// - If a class had as many vacant places as planned, plans as many as it has now. Otherwise its
-//   start list would count as outdated.
+// - If a class had as many vacant places as planned, plans as many as it has now, so that its start
+//   list doesn't count as outdated.
 // - If a class has lost its last team, plans no vacant places: the next draw would create them.
 //
 // Cards and plans are updated after the commit. A failure isn't reported, since the change itself

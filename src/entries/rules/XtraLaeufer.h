@@ -14,7 +14,8 @@ constexpr int MaxXtraPerTeam = 10;
 
 // --- Extra runners. teilnStDB's current record is a runner of the leg ---
 
-// Returns the LNr for the next extra runner of the leg.
+// Returns the LNr for another extra runner on the current runner's leg. Rejects more than the
+// maximum.
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
 // gets none, and MoveToPlaceWithMapIfNeeded() finds one later.
@@ -32,8 +33,8 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
-// Exchanges the runner with the one on leg lNr, but not their courses. If neither has run yet, also
-// exchanges their cards, even if these were read in a test. Otherwise returns false.
+// Exchanges the runner with the one on leg lNr, but not their courses. Also exchanges their cards
+// if neither has run yet. Returns false if the cards weren't exchanged.
 bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---

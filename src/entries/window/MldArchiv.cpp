@@ -150,8 +150,8 @@ void TQVMldTeilnehmerForm::FillLaeuferFromArchiv() {
     Archiv->tvArchiv->setFocus();
 }
 
-// Returns another leg of the focused team on which the archive's current runner is already entered,
-// or an empty text.
+// If the archive's current runner is already entered in another row of the focused team, returns
+// his leg there.
 QString TQVMldTeilnehmerForm::OtherLegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());

@@ -160,9 +160,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // Ignores a Daze card that is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
-    // Only beeps if the user is typing or a question is open: the rest of the typed text would get
-    // into the next runner's fields. The card reader gives no signal, so people insert the card
-    // again.
+    // If the user is typing or a question is open, beeps and ignores the card: otherwise typed text
+    // would get into the next runner's fields. The reader doesn't confirm the card, so people
+    // insert it again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (WouldCardInterruptTyping() || isChipBusy_ || PostPressed ||
         QApplication::activeModalWidget() || !PrepareToFillLaeufer()) {
@@ -175,9 +175,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // The card may have moved the focus out of a text field in which the user is still typing. Then
-    // blocks typing until he chooses a cell, except in the name column: users type the next
-    // runner's name after a card.
+    // If a text field had the focus when the card was read, the user may still be typing. Blocks
+    // typing until he chooses a cell, except in the name column: users type the next runner's name
+    // after a card.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->SetTypingBlocked();
 }
@@ -251,8 +251,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // Searches for the next runner without a card. Includes the focused runner unless the card
-    // column has the focus: Enter may have just moved the focus to his name.
+    // Searches for the next runner without a card. Begins with the focused runner, unless his card
+    // field has the focus: then the user wants to skip him.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;

@@ -226,7 +226,7 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     TeilnStDB.Cancel();
 }
 
-// If another runner was typed over the former one, enters his own ids and address.
+// If the user has replaced the name by another runner's, enters that runner's ids and address.
 void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
     const auto personalData = formerRunners_.RememberFormerAndFindNew(
         TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
@@ -236,8 +236,8 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // If the record had no name before, its address was entered for the new runner, and stays
-    // unless another one is known.
+    // If the record had no name before, its address was entered for the new runner. Replaces it
+    // only if personalData has an address.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
@@ -248,7 +248,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If storing fails, restores the former runner's ids: the user may then enter his name again.
+    // If storing fails, restores the former runner's ids, in case the user types that name again.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);

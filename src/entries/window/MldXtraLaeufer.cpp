@@ -1,4 +1,4 @@
-// Moves, adds and deletes a team's runners, and makes teams vacant places, by the rules of
+// Moves, adds and deletes a team's runners, and turns teams into vacant places, by the rules of
 // XtraLaeufer.h.
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
@@ -56,8 +56,8 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // Only the names were exchanged, so the runner without a result may still be running with
-        // his former card. Shows which card is now entered for him.
+        // Only the names were exchanged. So the runner without a result may be carrying another
+        // card than is now entered for him: shows the entered one.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

@@ -205,8 +205,8 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
-        // Set by the first attempt to save a team that takes a vacant place. Later attempts keep
-        // the mark "Bezahlt" as the user has set it.
+        // Set by the first attempt to save a team that takes a vacant place. Only the first attempt
+        // may mark the team as paid.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -224,8 +224,8 @@ protected:
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
     void CheckAndConfirmTeilnSt();
-    // Moves the focus from the team to its runners (F8). If an empty new team has the focus,
-    // discards it and moves to the runners of the team that was saved last.
+    // Saves a new club, then moves the focus from the team to its runners (F8). If an empty new
+    // team has the focus, discards it and moves to the runners of the team that was saved last.
     void SaveNewClubAndFocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void BackTabToPreviousLaeufer(const QKeyEvent& e, bool& handled);
@@ -277,8 +277,8 @@ protected:
     TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid before the user's first edit. Stays the same over several
-    // saves, so that the last hint shows the whole amount to be paid.
+    // What the focused team had paid before the user's first edit. Saving doesn't change this
+    // amount, so that the hint after each save shows the whole difference.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
@@ -317,7 +317,7 @@ protected:
     QString OtherLegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // Whether new clubs get numbers that the archive doesn't use. Set when the window opens.
+    // If clubs from the archive keep their numbers, new clubs get numbers beyond the archive's.
     bool usesArchivClubNrs_ = false;
 
     // --- Card reader: MldChips.cpp ---

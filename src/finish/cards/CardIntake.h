@@ -8,7 +8,7 @@
 // typed finish stays. If the same run is read again (IsRepeat), the stored card stays with all its
 // corrections. A card without a finish punch never deletes a measured time.
 //
-// Write the card to a chip log first: see CardQueue.h.
+// Write the card to a chip log first (CardQueue.h).
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -64,8 +64,9 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
 
 int CreateReserveRunner(TCardTables& db); // returns the runner's IdNr
 
-// Replaces the runner's card, its number and the leg's result. The best extra runner of a leg then
-// counts for the team. `manualNCKen` is the result code that people have set for this card.
+// Replaces the runner's card, its number and the leg's result. On a leg with extra runners, the
+// best runner then counts for the team. `manualNCKen` is the result code that people have set for
+// this card.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
                       std::optional<int> manualNCKen = {});
 // Stores a card that its runner has read. Keeps corrections if the same run is read again. If a
@@ -73,9 +74,8 @@ TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
 // Fills the gaps of the runner's card, such as a missing finish, from his second card. Stores the
-// second card in the team's additional-card team (ReserveTeiln.h) or, if the team has no start
-// number, in a reserve team. If the second card is stored already, second.IdNr must be the runner
-// with whom it is stored.
+// second card in the team's additional-card team (ReserveTeiln.h) or, if the team has no bib
+// number, in a reserve team. If the second card is stored already, second.IdNr must be its runner.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

@@ -66,8 +66,8 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
     return candidates;
 }
 
-// If a card wasn't cleared between two legs, the later run also has the earlier punches. So the
-// stored run with the fewest punches counts.
+// If a card wasn't cleared between two legs, the later run also has the earlier punches, and both
+// stored runs may match `card`. Then chooses the one with the fewest punches.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -84,7 +84,7 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // Skips the extra record of a runner who counts for his team: he also has the leg's record.
+        // Skips an extra runner who is also stored as the leg's own runner.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
@@ -93,8 +93,8 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// The runner had started by both times. One isn't enough: a station's clock may be wrong, and a
-// reader's memory may be read hours later.
+// Returns two times by which the runner had started. Either may be wrong: a station's clock may be
+// wrong, and a reader's memory may be read hours later.
 std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
@@ -128,8 +128,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Finds the runner whose stored run this card continues. Skips him if another runner with the
-    // same card had started by the last punch, and has no run yet.
+    // Finds the runner whose stored run this card continues. Skips him if another runner with this
+    // card has no run yet, but had started by the card's last punch.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {

@@ -24,8 +24,8 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
-// Returns the runner in the reserve class who has this card, or -1. Skips a runner whose stored
-// card has another run of this race.
+// Returns the runner in the reserve class for whom this run is stored, or -1. A stored card that
+// has only punches of former days also matches.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
@@ -34,7 +34,7 @@ bool IsRealRun(TCardTables& db, const TChipSatz& card);
 // Checks the card for this runner. Returns whether it shows a real run, not only a trial.
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 
-// Returns whether all punches are of former days, because the card was read before it was cleared.
+// Returns whether all punches are of former days: the runner hasn't cleared the card yet.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs

@@ -12,9 +12,9 @@
 #include <QScopeGuard>
 
 // Milliseconds.
-static constexpr int RetryTime = 300;   // longest time for retries in a row
-static constexpr int HangTime = 4000;   // longer calls count as hung; even a slow disk needs less
-static constexpr int LeaveAlone = 1500; // pause after a call that hung
+static constexpr int RetryTime = 300;   // after this time, no more retries in one call
+static constexpr int HangTime = 4000;   // folder access that takes longer counts as hung
+static constexpr int LeaveAlone = 1500; // pause before the next access to a hung folder
 
 static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
 
@@ -79,8 +79,8 @@ TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// Keeps the list for the next attempt if the log is locked. After other failures,
-// RecoverWaitingCards() queues these cards again, without storing them twice.
+// If the log is locked, keeps runnersToLog_ for the next attempt. After other failures,
+// RecoverWaitingCards() queues the cards again, without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
@@ -207,8 +207,8 @@ void TCardQueue::StoreWaitingCards(bool withRetries) {
     }
 }
 
-// A card that was locked only at its first try may succeed soon. After a second failure, somebody
-// is editing the team, which takes longer.
+// After one failed attempt to store a card, the lock on its team probably ends soon. After two,
+// somebody is editing the team, which takes longer.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

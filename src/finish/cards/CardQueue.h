@@ -7,8 +7,8 @@
 //
 // - MoveToLogAndQueue() writes each card to the chip log on this PC, marked as waiting.
 // - StoreWaitingCards() stores the card and its result together in the competition.
-// - The card's runner is written to the log entry together with the next card, or by
-//   StoreWaitingCards(true): a separate commit would delay the card on a slow disk.
+// - The card's log entry gets the runner only when the next card is logged, or by
+//   StoreWaitingCards(true). This saves a commit, which is slow on some disks.
 //
 // A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
 // the next RecoverWaitingCards() finds the card in the log. A stored card also waits until the disk
@@ -44,8 +44,8 @@ public:
     // The log has `count` waiting cards of another race, the last one read at `last`.
     TEvent<int /*count*/, const QDateTime& /*last*/> OnFormerCards;
 
-    // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
-    // from the list once it is on the disk.
+    // Writes the cards to the chip log or, if that fails, to the emergency log, and queues them to
+    // be stored. Removes each logged card from `cards`.
     TOutcome MoveToLogAndQueue(std::vector<TBaseControlCard>& cards);
     // Stores new cards. With `withRetries`, also retries cards that couldn't be stored before, and
     // writes the runners of stored cards to the log.

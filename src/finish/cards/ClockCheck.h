@@ -6,15 +6,15 @@
 
 #include "chips/card/ChipSatz.h"
 
-// Returns whether this PC's clock fits the card's last control, or std::nullopt if that can't be
-// decided. Call Check() for the card first.
+// Returns whether this PC's clock agrees with the card's last control punch, or std::nullopt if
+// that can't be decided. Call card.Check() first.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;
 
-// Returns the translated warning that the race is on another day, but cards count all the same.
+// Returns a translated warning: the race has another date, but the cards still count.
 QString WrongDateText(const TQVWKDaten& wk);
-// A race isn't over on a day for which a start is planned, e.g. a chase on the next morning.
+// Returns false on every day with a planned start, e.g. a chasing start on the second morning.
 bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 
 class TClockCheck {

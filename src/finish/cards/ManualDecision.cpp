@@ -102,8 +102,8 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // A card with few controls that was read soon after the start may still be from before it:
-    // clocks differ, and the class may start later than entered.
+    // If a card with few controls was read soon after the entered start, the runner may not have
+    // started yet: clocks differ, and classes may start late.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
 }

@@ -28,8 +28,8 @@ void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // runner's stored card, or null if there is none.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and
-// people have set no finish, adds the card's. If `wasOnlyTried`, the card shows no run, and gives
-// "OK" without a finish. Call Check() for the card first.
+// people have set no finish, adds the card's finish. If `wasOnlyTried`, the card was read as a
+// test, and counts as "OK" without a finish. Call card.Check() first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 
