@@ -114,7 +114,7 @@ bool TQVRptMldClubAdressenForm::LocateRecord(int idNr) {
     return LocateAdresseAndClub(adressen_.value(idNr));
 }
 
-// Uses the row's club and address type, since several clubs may have the same address.
+// Uses the row's club and address type, since several clubs may share an address.
 void TQVRptMldClubAdressenForm::WriteRecord(int idNr, TGridRecord row) {
     if (LocateAdresseAndClub(
             {.IdNr = idNr,

@@ -1,7 +1,7 @@
 // While the entry window is open, remembers the ids and addresses of runners whose names were
 // overwritten. If such a name is typed again, the runner gets his id and address back, so that
 // users can correct a wrong name or exchange two runners. His card moves to his new row if the user
-// wants that. All other values stay in their rows.
+// agrees. All other values stay in their rows.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -21,9 +21,9 @@ bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub = false);
 class TFormerRunners {
 public:
     // Finds the data of the runner whose name was typed, among the other runners of his club and
-    // the runners whose names were overwritten.
+    // the runners with overwritten names.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call this before teilnStDB stores the edited runner under another name. Remembers the former
+    // Call this before teilnStDB stores the edited runner under a new name. Remembers the former
     // person's data. Returns the new person's data (empty if unknown), or std::nullopt if the
     // record keeps its data.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,

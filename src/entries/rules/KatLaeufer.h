@@ -1,4 +1,4 @@
-// Shows what is lost when teams move to another class, or when their class gets fewer legs.
+// Finds what is lost when teams move to another class, or when their class gets fewer legs.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -20,7 +20,7 @@ QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
 // Returns a warning that the results of `staffelCount` teams may change in their new class. Also
-// lists the changed start times. The text is empty for 0 teams.
+// lists the changed start times. Empty for 0 teams.
 QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 

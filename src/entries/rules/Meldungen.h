@@ -54,7 +54,7 @@ struct TMldStaffel {
 
 class TMeldungen {
 public:
-    // Doesn't change the tables' current records. Leaves out runners that a filter hides. Without
+    // Doesn't change the tables' current records. Skips runners that a filter hides. Without
     // teilnStDB, the teams have no runners.
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;

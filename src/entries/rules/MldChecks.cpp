@@ -262,7 +262,7 @@ void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
         if (lNr > anzL) xtra.SetValue(false);
         hasXtra = hasXtra || xtra.AsBoolean();
     }
-    // If the class has no fee, its extra runners pay nothing either.
+    // If the class has no fee, its extra runners pay nothing.
     const bool isFrei = katDB.FieldByName(Kat::Startgeld).AsFloat() == 0;
     TField& startgeldXtra = katDB.FieldByName(Kat::StartgeldXtra);
     if (hasXtra && isFrei && startgeldXtra.IsNull()) startgeldXtra.SetValue(0);

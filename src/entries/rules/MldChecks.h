@@ -22,12 +22,12 @@ int FormerNr(const TDataSet& table, const QString& field);
 bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
 // Rejects changes to a team that only holds another team's additional cards, and a new bib number
-// for that other team.
+// for the other team.
 void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the bib number, asks whether to save the team without it.
 void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks class, club, fee and bib number, and clears the fee of a vacant place. Set checksStartNr
-// if bib numbers are visible, and isClubNeu if a new club is stored together with the team.
+// if bib numbers are visible, and isClubNeu if a new club is stored with the team.
 void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
                                  const TKarteiTable& katDB, const TKarteiTable& clubDB,
                                  bool checksStartNr, bool isClubNeu);

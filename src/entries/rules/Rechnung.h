@@ -1,5 +1,5 @@
 // Computes what teams and clubs owe and have paid. Fee lists, labels and exports all use this code,
-// so their amounts agree to the cent.
+// so they agree to the cent.
 #pragma once
 
 #include "entries/rules/Meldungen.h"

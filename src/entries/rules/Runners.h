@@ -30,8 +30,7 @@ struct TRunnerIdentity : TPersonKey {
 enum TLikeness {
     lkNone,        // different persons
     lkSimilarName, // similar names, and no different ids
-    // Same id and a common part of the name, as after a marriage. The same card and first name
-    // count as the same id.
+    // Same id and part of the name (after a marriage). The same card and first name are enough too.
     lkSameId,
     lkSameName,
 };

@@ -47,7 +47,7 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 
 // Returns what a team that paid `fee` in the class `von` pays in the class `nach`. A regular fee
 // becomes the new class's fee of the same kind. Any other fee changes by the difference between the
-// FirstFee of both classes, but stays if it is 0 or `von` has no FirstFee.
+// classes' FirstFee, but stays if it is 0 or `von` has no FirstFee.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool prefersZuschlag);
 

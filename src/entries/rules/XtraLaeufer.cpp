@@ -166,8 +166,7 @@ bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) 
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Returns whether the card was read after a run. If it was only tested before the run, the leg
-    // has no result.
+    // Returns whether the runner's card was read after a run: only then the leg has a result.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };

@@ -18,7 +18,7 @@ constexpr int MaxXtraPerTeam = 10;
 // maximum.
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
-// gets none, and MoveToPlaceWithMapIfNeeded() finds one later.
+// gets one later, by MoveToPlaceWithMapIfNeeded().
 void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
 // Call this after a name was entered in an empty place of a team. If no map was printed for this
 // place, moves the runner to an empty place of the leg that has a map. Returns a message for the
@@ -27,8 +27,8 @@ void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
 QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult);
 
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Deletes the extra runner. Those behind him move up. If he was the leg's only one, an empty place
-// stays.
+// Deletes the extra runner, and moves up those behind him. If he was the leg's only one, an empty
+// place stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
@@ -41,7 +41,6 @@ bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
 
 // Rejects a team that has a result. Makes its class katDB's current record.
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
-// Makes staffeln.Teiln's current team a vacant place. Its class must be katDB's current record.
-// Number, name and forkings stay, since the maps are printed. The runners and their start times are
-// deleted.
+// Converts staffeln.Teiln's current team, whose class must be katDB's current record. Number, name
+// and forkings stay, since the maps are printed. Deletes the runners and their start times.
 void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB);

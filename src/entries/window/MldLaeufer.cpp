@@ -226,7 +226,7 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     TeilnStDB.Cancel();
 }
 
-// If the user has replaced the name by another runner's, enters that runner's ids and address.
+// If the name was replaced by another runner's, enters that runner's ids and address.
 void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
     const auto personalData = formerRunners_.RememberFormerAndFindNew(
         TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
@@ -248,7 +248,8 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If storing fails, restores the former runner's ids, in case the user types that name again.
+    // If storing fails, restores the former runner's ids, in case the user types the former name
+    // again.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);
@@ -293,8 +294,8 @@ void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
 }
 
 // In the last column, Enter and Tab save the runner and move to the name of the next runner. After
-// the last runner, they move to the grid of teams, where a new team can begin. Enter does the same
-// in the card column, since the columns behind it are rarely used.
+// the last runner, they move to the grid of teams, for the next team. Enter does the same in the
+// card column, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

@@ -56,8 +56,8 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // Only the names were exchanged. So the runner without a result may be carrying another
-        // card than is now entered for him: shows the entered one.
+        // Only the names were exchanged. The runner without a result may be carrying another card
+        // than is now entered for him: shows the entered one.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

@@ -253,8 +253,7 @@ protected:
     void btn_MoveClick(int direction); // -1 up, 1 down
     void btn_XtraInsertClick();
     void btn_XtraDeleteClick();
-    // Returns false, after a beep or a message, if the focused runner can't be moved or deleted
-    // now.
+    // Returns false, after a beep or a message, if the focused runner can't be moved or deleted.
     bool PrepareLaeuferChange(bool mustBeXtra);
     void ChangeLaeuferAndFocus(int lNr,
                                const std::function<void(TStaffelTables& staffeln)>& change);
@@ -277,8 +276,8 @@ protected:
     TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid before the user's first edit. Saving doesn't change this
-    // amount, so that the hint after each save shows the whole difference.
+    // What the focused team had paid before the user's first edit. Saving keeps this amount, so
+    // that the hint after each save shows the whole difference.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
@@ -317,7 +316,7 @@ protected:
     QString OtherLegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // If clubs from the archive keep their numbers, new clubs get numbers beyond the archive's.
+    // Clubs from the archive keep their numbers, and new clubs get numbers beyond the archive's.
     bool usesArchivClubNrs_ = false;
 
     // --- Card reader: MldChips.cpp ---

@@ -67,7 +67,7 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
 }
 
 // If a card wasn't cleared between two legs, the later run also has the earlier punches, and both
-// stored runs may match `card`. Then chooses the one with the fewest punches.
+// may match `card`. The one with the fewest punches counts.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -93,8 +93,8 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns two times by which the runner had started. Either may be wrong: a station's clock may be
-// wrong, and a reader's memory may be read hours later.
+// Returns two times by which the runner had started, since a station's clock may be wrong, and a
+// reader's memory may be read hours later.
 std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};

@@ -24,8 +24,8 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
-// Returns the runner in the reserve class for whom this run is stored, or -1. A stored card that
-// has only punches of former days also matches.
+// Returns the runner in the reserve class for whom the card's run is stored, or -1. A stored card
+// with only punches of former days also matches.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the

@@ -12,9 +12,9 @@
 #include <QScopeGuard>
 
 // Milliseconds.
-static constexpr int RetryTime = 300;   // after this time, no more retries in one call
-static constexpr int HangTime = 4000;   // folder access that takes longer counts as hung
-static constexpr int LeaveAlone = 1500; // pause before the next access to a hung folder
+static constexpr int RetryTime = 300;   // StoreWaitingCards() stops retrying after this time
+static constexpr int HangTime = 4000;   // longer file access counts as hung; slow disks need less
+static constexpr int LeaveAlone = 1500; // pause after file access has hung
 
 static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
 
@@ -85,8 +85,8 @@ void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Queues the cards that are still waiting in the log, except those of another race, e.g. of an
-// earlier competition with the same name.
+// Queues the cards still waiting in the log, except those of another race, e.g. of an earlier
+// competition with the same name.
 TOutcome TCardQueue::RecoverWaitingCards() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -168,9 +168,8 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     return true;
 }
 
-// Begins with the cards that were tried least, so that a team that somebody is editing doesn't hold
-// up the others. The readings of one card keep their order, which decides to which legs they
-// belong.
+// Begins with the cards that were tried least, so that a team being edited doesn't hold up the
+// others. The readings of one card keep their order, which decides to which legs they belong.
 void TCardQueue::StoreWaitingCards(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
         if (withRetries) WriteRunnersToChipLog();
@@ -208,7 +207,7 @@ void TCardQueue::StoreWaitingCards(bool withRetries) {
 }
 
 // After one failed attempt to store a card, the lock on its team probably ends soon. After two,
-// somebody is editing the team, which takes longer.
+// somebody is probably editing the team.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

@@ -15,7 +15,7 @@
 // has confirmed the write. Further attempts store nothing twice.
 //
 // No function throws, shows a message box, processes events or waits long for a lock. If a network
-// share hangs, all windows leave the folder alone for a moment, so that new cards are logged and
+// share hangs, all windows leave the folder alone briefly, so that new cards are logged and
 // signalled first.
 #pragma once
 

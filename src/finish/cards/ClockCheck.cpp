@@ -46,7 +46,7 @@ static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, cons
 }
 
 // The PC's clock is probably wrong if a card seems to be read before its last control, or about an
-// hour after it (wrong summer time). If it was read even later, the clock can't be judged.
+// hour after it (wrong summer time). If it was read later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = TimeFromLastPostenToReading(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
@@ -63,7 +63,7 @@ QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
                         "Lauf gelesen\" ist.");
     }
     // Before the race, a wrong date is reported only after many cards, since a few are read as a
-    // test. After the race one card is enough, since it may change a result.
+    // test. After the race one card is enough: it may change a result.
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);
     const bool isRehearsal = !isOver && !race.IsInRacePeriod(card.LeseZeit);

@@ -25,11 +25,11 @@ std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
 void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // Returns the finish and the result code that people have set for the current runner. `card` is the
-// runner's stored card, or null if there is none.
+// runner's stored card, or null.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and
 // people have set no finish, adds the card's finish. If `wasOnlyTried`, the card was read as a
-// test, and counts as "OK" without a finish. Call card.Check() first.
+// test, and counts as "OK" without a finish. Call db.Check(card) first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 
