@@ -19,8 +19,8 @@ QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H
 // Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
-// Returns a warning that the results of `staffelCount` teams may change in their new class. Also
-// lists the changed start times. Empty for 0 teams.
+// Returns a warning that results of `staffelCount` teams may change in their new class. Also lists
+// changed start times. Empty for 0 teams.
 QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 

@@ -166,7 +166,7 @@ bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) 
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Returns whether the runner's card was read after a run: only then the leg has a result.
+    // Returns whether the runner's card was read after a run: otherwise the leg has no result.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };

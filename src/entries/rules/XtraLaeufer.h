@@ -27,19 +27,19 @@ void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
 QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult);
 
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Deletes the extra runner, and moves up those behind him. If he was the leg's only one, an empty
+// Deletes the extra runner and moves up those behind him. If he was the leg's only one, an empty
 // place stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
 // Exchanges the runner with the one on leg lNr, but not their courses. Also exchanges their cards
-// if neither has run yet. Returns false if the cards weren't exchanged.
+// if neither has run yet. Returns false if they keep their cards.
 bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 
-// Rejects a team that has a result. Makes its class katDB's current record.
+// Rejects a team with a result. Makes its class katDB's current record.
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
 // Converts staffeln.Teiln's current team, whose class must be katDB's current record. Number, name
 // and forkings stay, since the maps are printed. Deletes the runners and their start times.

@@ -213,7 +213,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     refused.dismiss();
 }
 
-// Ends editing if no value has changed, for example after the user has rejected a card number.
+// Ends editing if no value has changed, e.g. after the user has rejected a card number.
 void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     if (!IsEditingDetail() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {
@@ -248,8 +248,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If storing fails, restores the former runner's ids, in case the user types the former name
-    // again.
+    // If storing fails, restores the former runner's ids, in case the former name is typed again.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);

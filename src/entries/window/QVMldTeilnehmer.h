@@ -225,7 +225,7 @@ protected:
     void RefreshTeilnSt() { ShowTeilnSt(); }
     void CheckAndConfirmTeilnSt();
     // Saves a new club, then moves the focus from the team to its runners (F8). If an empty new
-    // team has the focus, discards it and moves to the runners of the team that was saved last.
+    // team has the focus, discards it and moves to the runners of the last saved team.
     void SaveNewClubAndFocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void BackTabToPreviousLaeufer(const QKeyEvent& e, bool& handled);

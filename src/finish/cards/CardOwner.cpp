@@ -67,7 +67,7 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
 }
 
 // If a card wasn't cleared between two legs, the later run also has the earlier punches, and both
-// may match `card`. The one with the fewest punches counts.
+// stored runs may match `card`. The one with fewer punches counts.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -129,7 +129,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
                CanBeCarriedTogether(*one.Run, card);
     };
     // Finds the runner whose stored run this card continues. Skips him if another runner with this
-    // card has no run yet, but had started by the card's last punch.
+    // card had started by its last punch, but has no run yet.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {

@@ -25,7 +25,7 @@ struct TCardOwner {
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
 // Returns the runner in the reserve class for whom the card's run is stored, or -1. A stored card
-// with only punches of former days also matches.
+// with only old punches also matches.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the

@@ -80,7 +80,7 @@ TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
 }
 
 // If the log is locked, keeps runnersToLog_ for the next attempt. After other failures,
-// RecoverWaitingCards() queues the cards again, without storing them twice.
+// RecoverWaitingCards() queues the runners' cards again, without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
@@ -131,7 +131,7 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
 }
 
 // Returns whether the first attempt has stored the card although it reported a failure. Then the
-// second attempt has changed nothing, and the first one's result counts.
+// second attempt has changed nothing, and the first result counts.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
@@ -207,7 +207,7 @@ void TCardQueue::StoreWaitingCards(bool withRetries) {
 }
 
 // After one failed attempt to store a card, the lock on its team probably ends soon. After two,
-// somebody is probably editing the team.
+// somebody is editing the team.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

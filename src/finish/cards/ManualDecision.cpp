@@ -102,7 +102,7 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // If a card with few controls was read soon after the entered start, the runner may not have
+    // If a card with few controls was read soon after the planned start, the runner may not have
     // started yet: clocks differ, and classes may start late.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
