@@ -47,8 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the leg still has the same course, which already lacked the runner's forking
-// in `previous`. His printed map can't show the forking then.
+// Returns whether the leg's course is unchanged, but lacked the runner's forking in `previous`.
+// Then the printed map can't show this forking.
 bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
                            const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

@@ -9,20 +9,20 @@
 
 #include <QStringList>
 
-// Runners by map: "Lang #2 B" (course, and variant 2 with the imported name "B") has "101/2" (start
-// number and leg) and "104/*2" (extra runner).
+// Runners by map. "Lang #2 B" is the course "Lang" with variant 2, imported as "B". The runner
+// "101/2" has bib number 101 and leg 2, "104/*2" is an extra runner.
 using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
 
-// Returns the runners whose printed map doesn't show the controls that they have to visit now.
-// Leaves out runners whose course no longer has their forking.
+// Returns the runners whose printed map doesn't show the controls that they must visit now. Leaves
+// out runners whose course no longer has their forking.
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns the runners whose printed map matches no variant of their course any more. Use this for
-// changes that also delete the runners' forkings.
+// Returns the runners whose printed map matches no variant of their course. Use this for changes
+// that also delete the runners' forkings.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
-// forking. Empty if there are none.
+// forking, or an empty text.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
 // Returns the runners whose forking contains a stored part that the imported file lacks.

@@ -1,5 +1,5 @@
-// Finds course parts without controls that runners have in their forkings. They only deserve a
-// warning, since a fork may be empty on purpose. Ignores courses without any control.
+// Finds course parts that occur in runners' forkings but have no controls. Only warn of them, since
+// a fork may be empty on purpose. Ignores courses without any control.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
 //     for (…) leer.Add(kat, laeufer); // every team

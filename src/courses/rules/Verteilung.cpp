@@ -22,9 +22,9 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // If the runners of a leg have different forkings, these stay once the leg has a
-        // result: a readout moves the runner who counts to the first record, so nobody knows who
-        // has the first map.
+        // Once a leg has a result, different forkings of its runners aren't changed: a readout
+        // moves the runner who counts to the leg's first record, so it is unknown who has which
+        // map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

@@ -7,8 +7,8 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether a new forking for the leg also applies to this runner. He keeps his own one
-// if the course has it and it differs from that of the leg's first runner.
+// Returns whether `runner` gets the leg's new forking. On a leg with several runners, each keeps
+// his own forking if `bahn` has it and the first runner's differs.
 bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                      const TBahnDef& bahn);
 // Stores the forkings of teilnDB's current team: one text for each leg, from leg 1. Runners of
@@ -16,8 +16,8 @@ bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 //
 // - Call it inside a transaction, since it may throw halfway.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different forkings, a runner without one stays without. Once
-//   the leg has a result, none of its forkings change.
+// - If the runners of a leg have different forkings, a runner without a forking gets none, and
+//   nothing changes once the leg has a result.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 
@@ -32,8 +32,8 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 // forkings or repeats those of the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// The first anzVorlagen teams, at least one, are templates. The other teams get their forkings
-// in turn, without a check. StoreKombisFromTemplates() stores all or nothing.
+// The first anzVorlagen teams, at least one, are templates. The other teams get the templates'
+// forkings in turn, even invalid ones. StoreKombisFromTemplates() stores all or nothing.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
 void StoreKombisFromTemplates(const TKarteiTable& teilnStDB, const QList<int>& staffeln,

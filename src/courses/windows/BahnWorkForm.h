@@ -1,4 +1,4 @@
-// Base of the work windows for courses. Manages their additional tables.
+// Base of the work windows for courses. Manages all their tables beside WorkDB.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -11,15 +11,15 @@ protected:
     TBahnWorkForm(QWidget* owner, const char* name, const QString& title, int helpContext,
                   const QString& workTable);
 
-    // Use it to initialise members. The table is linked, opened, refreshed and closed with WorkDB.
+    // Returns a table for a member variable. Links, opens, refreshes and closes it with WorkDB.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
     void DisableInsertAndDelete();
-    // If `change` fails, shows the error to the user and aborts.
+    // Runs `change`. If this fails, shows the error and throws EAbort.
     void RunOrAbort(const std::function<void()>& change);
     void WarnIfChipsRead(QWidget* owner);
 
-    // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of each leg
-    // column must be the number of its leg.
+    // Makes cells red and read-only if the row's class lacks the leg. The Tag of a leg's column
+    // must be the leg's number.
     void BlockCellsWithoutLeg(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;

@@ -289,7 +289,7 @@ QString TQVBahnBahnenForm::VerlusteIfDeleted() const {
         .Text();
 }
 
-// Deletes the course with its parts, which the dataset alone would leave.
+// Unlike the base class, also deletes the parts of a course.
 void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;

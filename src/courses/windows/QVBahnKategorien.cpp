@@ -52,7 +52,7 @@ void TQVBahnKategorienForm::AddLegColumn(int leg) {
     };
 }
 
-// Reads the chosen course from the cell editor, since the field doesn't have it yet.
+// Reads leg 1's new course from the cell editor, since the field doesn't have it yet.
 void TQVBahnKategorienForm::UpdateBahnenOfLaterLegs() {
     IGridEditor* editor = tvWorkGridDB->Editor();
     if (!editor || WorkDB.State() != dsEdit) return;
@@ -69,8 +69,8 @@ void TQVBahnKategorienForm::UpdateBahnenOfLaterLegs() {
     }
 }
 
-// The new course may be the former one under another name, with maps already printed. So its
-// variants get the former numbers.
+// The new course may be the former one under another name, with printed maps. So its variants get
+// the former numbers.
 void TQVBahnKategorienForm::CopyFormerVarianteNumbers(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {

@@ -1,8 +1,7 @@
-// The window "Bahnverteilung": a row for each team with the forking of each leg. An example for
-// each leg is shown below.
+// The window "Bahnverteilung": a row for each team with the forking of each leg. Below, it shows an
+// example forking for each leg.
 //
-// The forkings are fields of the runners' records, and are saved together with the team's
-// record.
+// The forkings are stored in the runners' records, in one transaction with the team.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

@@ -24,8 +24,8 @@ static bool IsLock(const QFileInfo& file) {
 
 static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
 
-// Returns whether the file is "Teiln~4711.dat", "Teiln.dat~4711", or a temporary file of
-// CreateReplacementFile(). A file such as "Karte~1.pdf" belongs to the user.
+// Returns whether a killed program has left the file behind, such as "Teiln~4711.dat",
+// "Teiln.dat~4711" or one of CreateReplacementFile(). "Karte~1.pdf" is the user's.
 static bool IsLeftover(const QFileInfo& file) {
     static const QRegularExpression newFile("~[0-9a-f]{12}$");
     const QString suffix = file.suffix().toLower();
@@ -59,7 +59,7 @@ QStringList ImportHistoryFiles(const QString& verz) {
 }
 
 // Returns whether the file belongs to a table, by its name or by an index file beside it. The table
-// may be too damaged to be opened.
+// may be too damaged to open.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();

@@ -23,8 +23,8 @@ QStringList ConflictCopies(const QString& verz);
 // Returns the files that the program has created, but not the user's own, such as maps.
 QStringList FilesMadeByProgram(const QString& verz);
 
-// Returns those of `files` that a backup or copy may write to the folder `verz`. Leaves out the
-// user's own files that exist there. All files must be from one folder.
+// Returns `files` without those that would overwrite the user's own files in the folder `verz`. All
+// files must be from one folder.
 QStringList ExcludeExistingUserFiles(const QStringList& files, const QString& verz);
 
 // Call this in a catch block. Shows the exception to the user, unless it is EAbort.

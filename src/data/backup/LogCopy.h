@@ -9,8 +9,8 @@ class TFileSwap;
 // Merges the log folder `from` into `to`, the folder whose files `swap` replaces. Throws EFileError
 // or EDatabaseError.
 //
-// Set isTargetShared if another competition uses the folder `to` too (LogVerzWKs.h). If two logs of
-// the same name can't be merged, the one from `from` is then renamed.
+// Set isTargetShared if another competition uses the folder `to` too (LogVerzWKs.h). If two logs
+// can't be merged, the one in `to` then keeps its name.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetShared = false);
 

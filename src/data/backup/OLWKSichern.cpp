@@ -91,7 +91,7 @@ void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
-// Asks, since a good former backup may be all that is left of the damaged tables.
+// Asks before damaged tables replace the last backup, which may still be good.
 void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
     const bool isThere = QFileInfo::exists(PathAsOnDisk(LastFile()));
     const char* question =

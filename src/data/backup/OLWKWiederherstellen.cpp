@@ -25,7 +25,7 @@ namespace {
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
 // Ending of a temporary folder with an extracted backup. Such folders are deleted later. If
-// restoring fails, the folder loses this ending, and is left to the user.
+// restoring fails, the folder loses this ending, and is kept for the user.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -97,7 +97,7 @@ void TOLWKWiederherstellenForm::InitForm() {
     HelpContext = IsArchiv ? 8080 : 1150;
 }
 
-// Finds a competition even if it is too damaged to be opened.
+// Returns the folder even if its competition is too damaged to be opened.
 QString TOLWKWiederherstellenForm::VerzToOverwrite() const {
     return IsArchiv ? AppCfg().LastArchivVerz : WKVerzToRepair();
 }
@@ -117,7 +117,8 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // If the user hasn't made a backup yet, proposes the folder with the sample backups.
+        // If the user's backup folder doesn't exist, proposes the program's, which has sample
+        // backups.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -166,7 +167,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
 
-// Deletes copies that a killed program has left. Keeps newer ones, which another PC may be using.
+// Deletes extracted backups that are over a day old. Another PC may still be using newer ones.
 void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
@@ -211,8 +212,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // The file is normally extracted when it is chosen. Extracts it now if its drive wasn't
-    // connected then, or if a failed attempt has left the extracted folder to the user.
+    // Extracts the file now if its drive wasn't connected when the user chose it, or if a failed
+    // restore has set the extracted copy aside for the user.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

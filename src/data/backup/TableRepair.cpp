@@ -160,8 +160,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the file's record size isn't that of the program's layout, decodes the records by both
-// layouts, and compares how many checksums are valid.
+// If the record size isn't that of the program's layout, tests whether this layout or the file's
+// own gives more valid checksums.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);

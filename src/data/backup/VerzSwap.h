@@ -19,8 +19,8 @@ public:
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    // Call this if the teams are replaced. Replaces the files that imports have left
-    // (ImportHistoryFiles) by those of sourceVerz.
+    // Call this if the teams are replaced. Replaces the import history (ImportHistoryFiles) by that
+    // of sourceVerz.
     void ReplaceImportHistory(const QString& sourceVerz); // may be empty
     // Adds the logs of another folder, but keeps all cards and times of the present logs: they may
     // be newer, or belong to another competition (LogVerzWKs.h).

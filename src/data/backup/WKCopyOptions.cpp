@@ -45,7 +45,7 @@ bool IsCfgTable(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-// Clears what the club has paid and ordered. The record must be in edit state.
+// The club's record must be in edit state.
 void ClearSondergelderOfClub(TDataSet& clubDB) {
     for (int i = 1; i <= 5; ++i) {
         clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
@@ -114,7 +114,7 @@ void TWKCopier::StepProgress(const QString& text) {
     if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
 }
 
-// Also removes the target's links to online services.
+// Replaces the target's tables by empty ones, without links to online services.
 void TWKCopier::CreateZielWK() {
     for (const QFileInfo& index : QDir(PathAsOnDisk(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
@@ -376,7 +376,7 @@ void TWKCopier::DeleteReserveTeams() {
 }
 
 // On a leg with extra runners, the runner who counts for the team has a second record that only
-// holds his result. In a copy without results, this record becomes an empty place.
+// holds his result. In a copy without results, this function empties that record.
 void TWKCopier::EmptyDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

@@ -15,8 +15,8 @@ struct TWKCopyOptions {
 
     bool All = true; // copies all files and the logs; false: only the parts below
     bool Club = false, Kat = false, Bahnen = false;
-    bool Teiln = false;       // needs Club and Kat; payments are copied too
-    bool KatClearStl = false; // clears start times, first bib numbers, mass restarts and restarts
+    bool Teiln = false;          // needs Club and Kat; payments are copied too
+    bool KatClearStl = false;    // clears start times, first bib numbers, mass and chasing starts
     bool TeilnClearZiel = false; // clears results; also works with All
     bool TeilnClearStartnr = false;
 
@@ -25,8 +25,8 @@ struct TWKCopyOptions {
     // - zero time and card settings, if times are copied
     // - numbering settings, if bib numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
-    // Returns whether only clubs, classes or courses are replaced. If the target has teams, only
-    // its courses can be replaced.
+    // Returns whether the target keeps its teams. If it has any, only its courses can be replaced,
+    // not its clubs or classes.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
     // Called at the beginning of each step, with a translated text. Must not process events.
@@ -39,6 +39,6 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 // Closes all tables of the program. If CopyWK() throws, the target is unchanged.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes with mass restarts or restarts. The user has to be warned, since their
-// times are those of the source competition.
+// Returns the copied classes with mass restarts or chasing starts. Warn the user of them, since
+// they start at the times of the source competition.
 QStringList CopiedKatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

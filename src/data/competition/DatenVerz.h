@@ -23,11 +23,11 @@ struct TDataKind {
 extern const TDataKind WettkampfKind;
 extern const TDataKind ArchivKind;
 
-// Stores `verz` as the current folder. Also stores it as the last network folder if it is on a
-// network drive, otherwise as the last local folder.
+// Stores `verz` as the current folder, and as the last network folder or the last local one.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
-// Returns whether the folder holds data of another kind, even if its settings can't be read.
+// Tidies the folder like TidyAndInspectWKFolder(). Returns whether it holds data of another kind
+// than `art`; unreadable settings don't matter.
 bool TidyAndTestForOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 
@@ -41,7 +41,7 @@ void CloseAllTables();
 // Returns whether any program, including this one, has a table of the folder open. Damaged tables
 // don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// Closes all tables of this program, then returns HasOpenTables().
+// Closes all tables of this program. Returns whether other programs have tables of the folder open.
 bool CloseTablesAndTestInUse(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
@@ -50,8 +50,8 @@ constexpr auto NeedsExclusiveText =
 // Returns an unused name for the subfolder that keeps the files replaced by a repair.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes a folder's tables and settings files before a new competition is created there. They
-// include links to online services, which would send the new results to the former event.
+// Deletes a folder's tables and settings files before a new competition is created there.
+// Otherwise, its results would go to the former competition's online event.
 void DeleteTablesAndIniFiles(const QString& verz);
 
 struct TDeletionResult {

@@ -7,9 +7,8 @@
 // read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
-// Upgrades the class table `katName` of an older version, whose class types were numbered from 0,
-// and gives "<katName>Typ" the default types. If all classes had type 0, they have no type
-// afterwards.
+// Upgrades the class table `katName` of an older version, which numbered the class types from 0.
+// Fills the table "<katName>Typ" with the default types. If all classes had type 0, they get none.
 void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
                            const TTableUpgrade::TCreateTable& createKat,
                            const TTableUpgrade::TInitRec& initKat);

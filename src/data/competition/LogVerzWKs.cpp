@@ -53,8 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// Returns false if only the competition's folder is missing, and not its root folder: then it was
-// deleted without this program.
+// Returns false if the root folder exists but the competition doesn't: it was deleted outside this
+// program.
 static bool MayWKExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(PathAsOnDisk(wkVerz + "/WKCfg.dat")) ||

@@ -11,9 +11,9 @@ constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
 void AddWKToLogVerz(const QString& wkVerz);
 void RemoveWKFromLogVerz(const QString& wkVerz);
-// Returns whether another competition uses the log folder of `wkVerz`. Also returns true if it may
-// do so: if it is on a disk that isn't connected, or if the list can't be read.
+// Returns whether another competition uses the log folder of `wkVerz`. Also returns true if a
+// competition's disk isn't connected, or if the folder's list of competitions can't be read.
 bool HasLogVerzOtherWKs(const QString& wkVerz);
-// Adds the competitions of the first log folder to those of the second one. Call this after the
-// logs were moved there.
+// Call this after merging two log folders. Adds the competitions of the first one to those of the
+// second.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

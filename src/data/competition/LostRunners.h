@@ -25,9 +25,9 @@ struct TMissingRecords {
 // has locked the tables: it may just be storing a team.
 TMissingRecords FindMissingRecords(const QString& wkVerz);
 
-// Call this after opening a competition. Tells the user which tables don't fit together. New
-// teams don't get the numbers of missing teams, since they would get these teams' runners too.
+// Call this after opening a competition. Tells the user which records are missing. New teams don't
+// get the numbers of missing teams, since they would get these teams' runners too.
 void ReportMissingRecordsAndSkipIdNrs(const QString& wkVerz);
-// Adds empty places to teams without runners. If a runner's team is missing, creates it without a
+// Adds empty records for missing runners. If a runner's team is missing, creates it without a
 // class.
 void CreateMissingRecords(const QString& wkVerz, const TMissingRecords& lost);

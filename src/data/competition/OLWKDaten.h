@@ -30,8 +30,8 @@ public:
 
     // --- Log tables ---
 
-    // Each of these functions binds the closed table to a log, and creates or converts the log if
-    // necessary. All competitions share the emergency logs.
+    // These functions bind a closed table to a log, and create or convert the log if necessary. All
+    // competitions share the emergency logs.
 
     void CheckChipLogDB(int etappe, TKarteiTable& chipLogDB);
     void CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB);
@@ -47,7 +47,6 @@ public:
     static QString LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp);
 
 protected:
-    // Converts this competition's logs from older versions.
     void UpgradeLogDBs();
 
     QString GetNotFoundText() const override;

@@ -68,7 +68,7 @@ static void DeleteStaleLockFiles(const QString& folder) {
     }
 }
 
-// Deletes what is left if the program was killed while copying or restoring a competition.
+// Undoes the copying or restoring of a competition if the program was killed meanwhile.
 static void RestoreOrDeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {

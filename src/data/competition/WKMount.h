@@ -4,9 +4,9 @@
 #include <QString>
 
 // Returns whether PCs don't see each other's locks in this folder. Don't even read a table there:
-// that could undo what another PC is writing.
+// this could undo another PC's changes.
 bool HasLocalLocksOnly(const QString& verz);
 
 // Call this before using a folder. If PCs don't see each other's locks there, explains how to mount
-// it and throws EAbort. If only programs on the server don't see them, shows a warning once.
+// it and throws EAbort. Shows a warning once if programs on the server may miss the locks.
 void CheckMount(const QString& verz);

@@ -62,7 +62,7 @@ void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table) {
     SortGridByIndex(view, table);
 }
 
-// Finds the class or club with the name nearest to `text`, and moves `table` to its first record.
+// Finds the class or club with the name nearest to `text`, and moves `table` to its first runner.
 static void FindNearestByName(const QString& text, TKarteiTable& table, const char* keyField,
                               TKarteiTable& names, const char* nameIndex) {
     const TIndexGuard index(names);

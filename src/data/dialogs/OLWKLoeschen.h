@@ -1,7 +1,7 @@
 // Deletes competitions or archives. The dialog stays open, so that the user can delete several.
 //
-// If the user deletes the open competition, it is also removed from the settings as the last one
-// used. The main window reacts to that when the dialog is closed.
+// If the user deletes the open competition, its folder is also removed from the settings. The main
+// window reacts to this when the dialog is closed.
 #pragma once
 
 #include "data/dialogs/OLWKAuswLoeBase.h"

@@ -22,11 +22,10 @@ void AdressLabelFields(ILabelFieldDefs& labelLayout);
 bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
                      int nameLayout);
 
-// Returns the address as a contact of a club in IOF XML 2.0.3.
+// Return a club's contact in IOF XML 2.0.3, and a person's address in 3.0.
 QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB);
 QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress, bool doContact);
 
-// Writes an address into a person in IOF XML 2.0.3.
 void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteAdressXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteContactXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);

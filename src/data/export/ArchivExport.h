@@ -11,7 +11,7 @@ struct TArchivTeilnExport : TPersonExport, TExtraFelder {
     QString ChipNr, ChipNrDaze, MietChip;
     QString Rang, RangPunkte;
 };
-// Moves the tables to the runner and the runner's class.
+// Makes the runner and his class the tables' current records.
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB);
 
 QString LoadExportCSVLabelArTeiln();
@@ -24,7 +24,7 @@ void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 
-// Return a runner as a competitor in IOF XML 2.0.3 and 3.0.
+// Return a runner in IOF XML 2.0.3 and 3.0.
 QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,

@@ -16,7 +16,7 @@
 
 class TRaceLegs;
 
-// The open tables. The functions below move them to the exported team, its runner and its class.
+// The open tables. The exported team, runner and class become their current records.
 struct TQVExportDBs {
     TDataSet& TeilnDB;
     TDataSet& TeilnStDB;
@@ -58,7 +58,7 @@ struct TQVTeilnStExport : TPersonExport {
 // If idNr is negative, reads the current runner of TeilnStDB.
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
 
-// The course of the last runner read. BahnNr is -1 if there is none.
+// The course of a runner, who must be the last one read. BahnNr is -1 if he has none.
 struct TQVBahnExport {
     int BahnNr = -1;
     TKombiLaenge Laenge;
@@ -66,7 +66,7 @@ struct TQVBahnExport {
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
 // Calls `work` for each runner of the team who appears in lists, with his record as the current one
-// of TeilnStDB. Returns the number of these runners. Afterwards, TeilnStDB shows only this team.
+// of TeilnStDB. Returns the number of runners. Afterwards, TeilnStDB shows only this team.
 // SortTeilnstDB explains listsAllPlaces.
 int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
                          const std::function<void(const TTeilnStZeile& runner)>& work,

@@ -21,8 +21,8 @@ QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // bib number and entry number in front
 
-// The last columns, which identify a runner's team. With them, a list of runners can be imported
-// again after the bib numbers were drawn.
+// The last columns. They identify a runner's team when the list is imported again, even if a draw
+// has changed the bib numbers.
 QString TeamColumnHeadsCSV();
 QString TeamColumnValuesCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
 

@@ -46,8 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The leg's own runner, who may have a second record as an extra runner. Null after this record
-    // was skipped, so that namesakes are listed.
+    // The leg's own runner. After his second record (as an extra runner) was skipped, this is null,
+    // so that namesakes are listed.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
@@ -105,7 +105,7 @@ int TRaceTeam::ZielOf(int lNr) const {
 }
 
 // Returns the start of the leg, or an estimate from the previous runner's finish punch, the mass
-// start and the punches at controls.
+// restart and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
     int begin = ExpectedLeg(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
@@ -208,7 +208,7 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
 }
 
 // If the previous leg has no finish, computes the total as if both legs were one, unless the runner
-// started in a mass restart or restart.
+// started in a mass restart or chasing start.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
@@ -232,8 +232,8 @@ bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
-    // A runner who punches at a control after the mass restart, before any handover, has started in
-    // the mass restart.
+    // A runner who punches at a control after the mass restart, but before any handover, has
+    // started in it.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;

@@ -61,7 +61,7 @@ struct TRaceRunner : TRaceCard {
     int Ziel = Zeit::Keine; // the finish of the leg, or of the extra runner
     TRaceZeit Einzel;
     bool IsDecided = false; // a person has set the result code
-    // The place is empty: no card, no first name, and the name "N.N.".
+    // No runner is entered: no card, no first name, and the name "N.N.".
     bool IsNobody = false;
 
     // These fields are only read with TRaceScope::Details.
@@ -73,8 +73,8 @@ struct TRaceRunner : TRaceCard {
     QString KombiText() const; // "ABA", "#3"
 };
 
-// Returns the runners whom lists print. Leaves out empty places beside other runners of the leg,
-// and second records of the same runner on a leg.
+// Returns the runners whom lists print, and an empty record for a leg without runners. Leaves out
+// second records of a runner on the same leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
 
 TPersonKey PersonKeyOf(const TRaceRunner& runner); // TPersonKey is in Strecken.h
@@ -134,7 +134,7 @@ struct TRaceTeam : TTeamInfo {
     // read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
-    // Returns whether a mass restart was used for this leg or an earlier one, finished or not.
+    // Returns whether a mass restart was used up to leg `lNr`, even if that leg isn't finished.
     bool UsedNotstartUpTo(int lNr) const;
     // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
     // places because of confused finish times.
@@ -182,10 +182,10 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart on leg `lNr` or before, with the leader's total time from which its
-    // starts were calculated. Each team's total and start give a value for it, and the most
-    // frequent one counts (RestartLeader.h). `counts` selects the teams. If several values are
-    // equally frequent, `choice` selects that of the first or of the last team.
+    // Returns the last chasing start up to leg `lNr`, and the leader's total time from which it was
+    // calculated. Each team's total and start give such a time, and the most frequent one counts
+    // (RestartLeader.h). `counts` selects the teams. Among equally frequent times, `choice` selects
+    // that of the first or the last team.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

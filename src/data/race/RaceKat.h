@@ -1,5 +1,5 @@
 // A class with the starts of its legs. On leg 1 all teams start together. On later legs runners
-// start at the handover, in a mass restart or in a restart.
+// start at the handover, in a mass restart or a chasing start.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -27,9 +27,9 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// The restart of a leg. From then on, the class's clock continues from the leader's total.
+// The chasing start of a leg. From then on, the class's clock continues from the leader's total.
 struct TRestart {
-    int LNr = -1;                  // -1 if there was no restart
+    int LNr = -1;                  // -1 if there was none
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg
 };
 
@@ -39,12 +39,12 @@ struct TRaceKat {
     QVariant KatTyp1 = {};
     int AnzL = 0; // 1 to MaxLegs; 0 if there is no such class
     int StartZ1 = Zeit::Keine;
-    // The leg's mass restart and restart, Zeit::Keine if there is none.
+    // The mass restart and chasing start of each leg, or Zeit::Keine.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
     TZeitByLeg RestartL = NoTimes; // maximum gap to the leader; others start in the mass restart
     TByLeg<int> BahnNr = {};       // 0 if the leg has no course
-    TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
+    TByLeg<bool> Xtra = {};        // the leg may have extra runners
 
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
@@ -53,27 +53,27 @@ struct TRaceKat {
     bool IsRestartLeg(int lNr) const {
         return lNr >= 2 && lNr <= AnzL && RestartZ[lNr] < Zeit::Keine;
     }
-    int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
+    int LastRestartLNr(int lNr) const; // the last chasing-start leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // If true, all runners of the leg start in the mass restart.
+    // If true, the mass restart is first, and all runners of the leg start in it.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
     std::vector<int> Bahnen() const;
-    // Returns the legs from 2 on whose mass restart or restart is at `zeit`. `zeiten` is Notstart
-    // or RestartZ. Zeit::Keine finds the legs without such a time.
+    // Returns the legs from 2 on that have `zeit` in `zeiten`, which is Notstart or RestartZ.
+    // Zeit::Keine finds the legs without such a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
-    // Returns how long the class has been running at `zeit`. After a restart, this is the leader's
-    // total plus the time since the restart.
+    // Returns how long the class has been running at `zeit`. After a chasing start, this is the
+    // leader's total plus the time since then.
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 
 using TRaceKats = std::deque<TRaceKat>; // so that pointers stay valid when a class is added
 
-TRaceKat ReadKat(TDataSet& katDB); // reads the active record
-// Returns the classes in the table's order, without the reserve class. Moves the active record.
+TRaceKat ReadKat(TDataSet& katDB); // reads the current record
+// Returns the classes in the table's order, without the reserve class. Moves the current record.
 TRaceKats ReadKats(TDataSet& katDB);
-// Returns the distinct times of all classes in `zeiten`, such as all mass restarts.
+// Returns the classes' distinct times in `zeiten`, such as all mass restarts.
 std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten);
 
 QString LegsText(const std::vector<int>& legs); // "2,3"
