@@ -28,8 +28,8 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many teams can serve as templates. They end before the first team that has no
-// forkings or repeats those of the first team.
+// Returns how many teams can serve as templates: those before a team that has no forkings, or the
+// same ones as the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first anzVorlagen teams, at least one, are templates. The other teams get the templates'

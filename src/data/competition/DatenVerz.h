@@ -26,8 +26,8 @@ extern const TDataKind ArchivKind;
 // Stores `verz` as the current folder, and as the last network folder or the last local one.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
-// Tidies the folder like TidyAndInspectWKFolder(). Returns whether it holds data of another kind
-// than `art`; unreadable settings don't matter.
+// Tidies the folder like TidyAndInspectWKFolder(). Returns whether it holds data of another kind;
+// unreadable settings don't matter.
 bool TidyAndTestForOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 

@@ -61,7 +61,7 @@ static bool HasWKCfgTable(const QString& folder) {
     }
 }
 
-// Lock files that another PC still uses stay.
+// Keeps lock files that another PC still uses.
 static void DeleteStaleLockFiles(const QString& folder) {
     for (const char* name : {"tessari.znlc", "kartei.lck"}) {
         DeleteUnusedFile(WithSlash(folder) + name);
