@@ -9,7 +9,6 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-// Thrown if a text can't be converted to the requested type.
 class EConvertError : public EError {
 public:
     using EError::EError;

@@ -23,7 +23,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // First looks for `path` itself, which may be the root of a share without a slash at its end.
+    // First looks for `path` plus a slash, since it may be the root of a share: "//server/share".
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -52,8 +52,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// Asks the folder's server once. If the folder was silent before, repeats this until it answers
-// without an error: until then, the next file access could hang again.
+// Tests whether the folder's server answers. If it was silent, repeats the test until it succeeds,
+// since file accesses could hang again, and then runs the pending work.
 void TFolderAnswer::PollAndRunPendingWork() {
     bool isReached = IsStorageAnswering(FFolder);
     std::unique_lock lock(FSection);

@@ -92,8 +92,8 @@ std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList&
     return spellings;
 }
 
-// One of the names may differ if the year of birth agrees, since people may change their surname.
-// The surname alone isn't enough: brothers and sisters may share a card.
+// Both names must agree, or one name and the year of birth, since people may change their surname.
+// One name alone isn't enough: brothers and sisters may share a card.
 bool TArchivTeilnFinder::MayBeSamePerson(const TImportLine& line, const TPerson& runner) const {
     const auto fits = [&](int field, const char* name, const QString& stored) {
         const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));

@@ -1,4 +1,3 @@
-// Dialog of the import of clubs into the archive (OLRptArchivImportClubs.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

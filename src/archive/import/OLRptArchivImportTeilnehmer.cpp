@@ -52,7 +52,6 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// Counts even clubs and classes with runners, since the import deletes all runners first.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
@@ -174,8 +173,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// Set `clearIfMissing` if the file states the value: an empty value in a file that this program has
-// exported means "none".
+// If there is no number, clears the field only if `clearIfMissing` is set: in a file that this
+// program has exported, an empty value means "none".
 static void SetNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
     if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }

@@ -87,7 +87,7 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
     next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
-// If a panel contains an error, the focus stays there.
+// Leaves the focus in a panel, since the check may have found an error there.
 void TOLArchivBearbeitenForm::FocusAfterCheck() {
     for (const TDetailPanel* panel : Panels()) {
         if (panel->isAncestorOf(focusWidget())) return;

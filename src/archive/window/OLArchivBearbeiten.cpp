@@ -182,7 +182,7 @@ TKarteiTable& TOLArchivBearbeitenForm::ActiveTable() {
 void TOLArchivBearbeitenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
     for (TDetailPanel* panel : Panels()) panel->Close();
-    // If a runner had the focus, moves to his club or class.
+    // If the user leaves the runners' view, moves to the focused runner's club or class.
     const bool wasTeiln = std::exchange(formerView_, View()) == vwTeiln;
     if (wasTeiln && View() != vwTeiln && WorkDB.Active() && !WorkDB.IsEmpty()) {
         const char* const field = View() == vwClub ? ArTeiln::ClubNr : ArTeiln::KatNr;
@@ -234,7 +234,7 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// Reads the runners only for their own view, since there may be many.
+// Refreshes the tables that the current view doesn't show, except the runners: there may be many.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;

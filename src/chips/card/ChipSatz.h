@@ -125,8 +125,8 @@ public:
     // Reads IdNr's card, whose first record must be the current one. Faster than ReadFromDB() for a
     // whole table.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card in one transaction, or in the caller's, without placeholders. In a log, adds
-    // a new card.
+    // Writes the card without its placeholders, in the caller's transaction if there is one. In a
+    // log, never replaces an earlier card.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.

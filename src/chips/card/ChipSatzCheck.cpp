@@ -51,9 +51,9 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the finish punch is left from last week: it and at least one control punch seem
-// to be later than the readout. If only the finish punch seems later, the finish station's clock is
-// ahead.
+// Returns whether the finish punch is left from last week. Cards store only weekdays, so old
+// control and finish punches may seem to be later than the readout. If only the finish punch does,
+// the finish station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

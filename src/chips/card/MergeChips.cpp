@@ -21,7 +21,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Stores secondChipNr in the runner's ChipNrBck, unless this field already has the number of a
+// Also stores secondChipNr in the runner's ChipNrBck, unless this field already has the number of a
 // stored card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {

@@ -8,7 +8,7 @@
 //
 // Stores chip1; the caller has to update the runner's result. Moves chip2 from its former runner to
 // the team for additional cards, and deletes a reserve team that held it. Returns whether punches
-// were copied. If none were, stores changes only with doSave.
+// were copied. If not, stores nothing unless doSave is set.
 //
 // If it throws, tables and cards are unchanged. Refresh open datasets afterwards.
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,

@@ -1,6 +1,6 @@
 // A line is "$", the kind and further fields with commas, "*", a check sum and a line feed. The
-// check sum is the sum of the bytes between "$" and "*", as two hexadecimal digits. Times of day
-// are in 1/100 s.
+// check sum adds the bytes between "$" and "*", as two hexadecimal digits. Times of day are in
+// 1/100 s. The two columns are independent lists:
 //
 //     to the unit                from the unit
 //     STATUS                     STATUS,type,id,code,ISO time,battery,oldest,recent
@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MaxLine = 4096;
 
-// The protocol's names, in the order of the two enumerations TKind.
+// The protocol's names, in the order of the enumerations TKind.
 const QStringList CommandNames{"STATUS", "SETTIME", "SETCODE", "ERASE",
                                "BACKUP", "SIGNAL",  "TIMES"};
 const QStringList MessageNames{"", "STATUS", "DONE", "REFUSED", "CARD", "PUNCH", "TIME"};

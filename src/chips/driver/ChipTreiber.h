@@ -86,12 +86,13 @@ public:
     // Stores the current device, which is then preferred at the next start. Call this if the user
     // has chosen it, it is in the expected mode, or it has delivered a card or punch.
     void SaveProvenDevice();
-    // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
+    // Stores device and baud rate in the section "<owner's name>_ChipSystem", for a timing device
+    // in "<owner's name>_Zeitnahme".
     void WriteToIni();
 
     // --- The port ---
 
-    // Closes the port, and sets the baud rate aktDeviceBR.
+    // Closes the port, and sets device and baud rate for its next opening.
     void InitComPort(const QString& deviceName);
     void PresetComPort(); // sets the usual baud rate of such devices
     // Only opens the port, for devices that never answer. If another program uses the port, shows a

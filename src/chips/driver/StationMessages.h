@@ -4,17 +4,17 @@
 #include "framework/controls/forms/Messages.h"
 
 struct TStationResultMsg : TZNMessageOf<0x40B> {
-    // CodeOrRejectedCount is one of these values or, after a backup was stored, the number of
-    // rejected cards.
+    // CodeOrRejectedCount is one of these codes. After the cards in a station's memory were stored,
+    // it is the number of cards that couldn't be stored.
     static constexpr int Erased = -1;
-    static constexpr int ClockChecked = -3; // Value: 1 if the clock is right
-    static constexpr int ClockSet = -4;     // Value: 1 if the clock is right
-    static constexpr int CodeNrSet = -5;    // Value: the new code
+    static constexpr int ClockChecked = -3; // Value is 1 if the clock is right
+    static constexpr int ClockSet = -4;     // Value is 1 if the clock is right
+    static constexpr int CodeNrSet = -5;    // Value is the new code
 
     TStationResultMsg(int codeOrRejectedCount, int value)
         : CodeOrRejectedCount(codeOrRejectedCount), Value(value) {}
     int CodeOrRejectedCount;
-    int Value; // after a backup, the number of stored cards
+    int Value; // after cards were stored, their number
 };
 
 // Sent when a dialog begins to read a station's memory. TStationResultMsg or TChipErrorMsg ends it.

@@ -1,4 +1,4 @@
-// Connects competitions (TQVWKDaten) with the chip settings dialog and the check of stored times.
+// Lets a competition (TQVWKDaten) open the chip settings dialog and check stored times.
 #pragma once
 
 // Call this once at the program's start.

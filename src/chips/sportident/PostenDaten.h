@@ -71,7 +71,7 @@ struct TPostenDaten {
 QString GetSIStationModeName(int mode);
 QString GetSIModusText(bool training);
 
-// Functions for a combo box in which the user chooses an SIAccess value.
+// For a combo box in which the user chooses which station executes commands (SIAccess).
 void FillSIMSModeCombo(QComboBox& combo);
 char GetSIMSModeChar(const QComboBox& combo);
 void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with a tooltip

@@ -184,8 +184,9 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses the blocks' numbers, which a station's backup doesn't store, from their count: all
-// blocks, those with punches, or the minimum. With any other count, only block 0 is certain.
+// Guesses the numbers of a card's blocks from their count, since backups don't store them. A backup
+// has all blocks, those with punches, or MinBlockCount blocks. With any other count, only block 0
+// is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

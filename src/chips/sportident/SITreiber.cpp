@@ -21,7 +21,8 @@ constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
-// A station that lies on the connected one refuses some commands while it wakes up.
+// Refusals after which a command fails. A station that lies on the connected one refuses some
+// commands while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -105,9 +106,9 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// Keeps LastAddress after a read error or a pulled plug, so that missed punches are read from the
-// station's memory after a restart. Otherwise, punches stored meanwhile may be tests of the light
-// beam.
+// After a read error or a pulled plug, keeps LastAddress, so that missed punches are read from the
+// station's memory after a restart. Otherwise clears it, since punches stored meanwhile may be
+// tests of the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -207,7 +208,8 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Gives up after three seconds, since a busy PC may miss the range repeatedly.
+// Gives up after three seconds, since a busy PC may miss the milliseconds `from` to `to`
+// repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -482,8 +484,8 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches that were lost between the last received one and `address`. Begins at
-// lastAddress, since this may be where the last received punch ends, not where it begins.
+// Requests the punches lost between the last received one and `address`. Includes the record at
+// lastAddress: the last received punch may end there, so that a lost one begins there.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

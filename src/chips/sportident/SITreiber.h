@@ -3,8 +3,8 @@
 //
 // An inserted card is read into ControlcardListe, and confirmed by SetSignal(). With
 // ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
-// OpTyp::Control or OpTyp::Impuls. Call ReadPostenDaten() first, so that a few punches lost on the
-// line can be read from the station's memory.
+// OpTyp::Control or OpTyp::Impuls. Call ReadPostenDaten() first, so that a few punches lost in
+// transmission can be read from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"

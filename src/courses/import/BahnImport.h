@@ -46,9 +46,9 @@ public:
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call this after the last record. `previous` is the state before the import.
     //
-    // If the file has renamed a leg's course, it was added as a new one. Gives its variants their
-    // numbers from the leg's previous course, since runners refer to these, and adds the variants
-    // that only the previous course has.
+    // If a leg's course has another name in the file, the import has added it as a new course.
+    // Gives the new course's variants the numbers that they had in the previous one, since runners
+    // refer to these numbers, and adds the variants that only the previous course has.
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
     // Call this after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
     // only the one from the file keeps it, since distributions find variants by name.
@@ -76,7 +76,8 @@ protected:
 
     // Stops at the first empty text, or after MaxTeilPosten controls.
     static QList<int> ParsePostenOrReject(const QStringList& codes);
-    // Stores the controls that are new. Reports the codes after the first MaxTeilPosten.
+    // Stores new controls. Ignores codes after the first MaxTeilPosten, and writes them into the
+    // protocol.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
@@ -87,7 +88,7 @@ protected:
     QString AktBahnText() const; // "3 Lang"
     int NextAutoBahnNr() const;
     void CheckSimpleModus() const; // rejects a forked course that isn't in simple mode
-    // Adds the course without variants.
+    // Adds a course that has no variants yet.
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                           const TOptionalText& ziel);
     void SetStartAndZiel(const TOptionalText& start,

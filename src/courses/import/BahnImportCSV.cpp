@@ -67,8 +67,9 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
 }
 
-// If runners already have variants, gives the record's variants their numbers from the stored
-// course. IOF XML 2.0.3 numbers variants by position, so an inserted one changes the others.
+// If runners already have variants, gives the record's variants the numbers of the stored course.
+// The file may come from IOF XML 2.0.3, which numbers variants by position: an inserted variant
+// changes the numbers after it.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -191,8 +192,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. Other programs (isOwnExport is false)
-// also write "H21" if the class has several courses, see AssignTo().
+// "H21|2" assigns the course to leg 2, "H21" to all legs. If another program (isOwnExport is false)
+// writes "H21" at several courses, the file doesn't say which leg has which: see AssignTo().
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();

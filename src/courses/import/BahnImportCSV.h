@@ -20,7 +20,7 @@ private:
         bool IsNew;
     };
     TRecord WithStoredVarianteNumbers(TRecord record);
-    // Makes the course the current record of BahnenDB until its last part is imported.
+    // Leaves the course as BahnenDB's current record, for the import of its parts.
     void ImportBahn(const TImportLine& line);
     bool LocateBahnOrReject(const TImportLine& line); // false if the course is new
     // Rejects a number or name that another course has.

@@ -1,5 +1,5 @@
-// Caches the teams with their classes and forkings. Lock the tables, and change forkings
-// only through this class.
+// Caches the teams with their classes and forkings. While it exists, keep the tables locked, and
+// change forkings only through it.
 #pragma once
 
 #include "courses/import/BahnTables.h"
@@ -25,14 +25,14 @@ public:
     // Adds an empty place for an extra runner. Returns its LNr.
     int AppendXtraPlace(TStaffel& staffel, int leg);
 
-    // Stores the forking for the runner at lNr, in all his records. If no map is printed for
-    // this place, stores it for the leg's first runner.
+    // Stores the forking in all records of the runner at lNr. If no map is printed for him, stores
+    // it for the leg's first runner instead.
     //
-    // If the leg may have extra runners, also stores it for all who have no forking of their
-    // own. Exception: if the first runner has his own, an extra runner's isn't copied.
+    // On a leg that may have extra runners, those without a forking of their own get it too.
+    // Exception: an extra runner's forking isn't shared if the first runner has his own.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    // Returns whether the runner has two records on his leg, as after a readout (Strecken.h).
+    // Returns whether the runner has two records on his leg: the leg's own and an extra runner's.
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
         return duplicateRecords_.contains(runner.IdNr);
     }

@@ -9,7 +9,7 @@ struct TVerteilungImportOptions {
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // For IsKurzFormat: whether the file has the variants' imported names instead of their numbers.
+    // For IsKurzFormat: the file has the variants' names from the course import, not their numbers.
     bool UseImportiert = false;
 };
 

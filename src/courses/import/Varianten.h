@@ -1,5 +1,5 @@
-// Finds stored variants of courses in simple mode, for imports. If you change a variant in the
-// table, also change it in Of(), which caches them.
+// Finds stored variants of courses in simple mode, for imports. Of() returns cached variants: if
+// you change a variant in the table, also change it there.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -22,8 +22,8 @@ public:
 
     QList<TVariante>& Of(int bahnNr); // sorted by number
     // Returns for each variant of a file the number of the stored variant with the same name or
-    // controls, or 0 if there is none. Names that are only numbers may be positions in the file:
-    // then half of the controls must be equal. No two variants get the same number.
+    // controls, or 0 if there is none. A name that is only a number may be a position in the file,
+    // so half of the controls must be equal too. No two variants get the same number.
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Ignores case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
@@ -42,6 +42,6 @@ private:
     std::map<int, QList<TVariante>> known_;
 };
 
-// Gives the variants of a new course their numbers from the course that it replaces, since runners
-// refer to these. Call this before a class uses the new course.
+// Gives a new course's variants the numbers that they had in the former course, since runners refer
+// to these numbers. Call this before a class uses the new course.
 void CopyVarianteNumbers(int bahnNr, int formerBahnNr, const TKarteiTable& bahnTeilDB);

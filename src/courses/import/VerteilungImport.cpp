@@ -91,9 +91,10 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// If the file numbers the leg's runners from 2, the first place was empty at the export.
+// If the file has no runner with number 1 on the leg, his place was empty at the export: it comes
+// first.
 //
-// If it numbers them from 1, but a card of the leg was read since, rejects the line: the readout
+// If the file has a number 1, but a card of the leg was read since, rejects the line: the readout
 // has moved the runner who counts to the first place, so nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
@@ -199,8 +200,8 @@ int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Older versions stored only the beginning of a long name. Returns whether the file has only one
-// variant with the beginning of `name`.
+// Returns whether no other name in the file has the same beginning as `name`. Older versions stored
+// only this beginning of a long name.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

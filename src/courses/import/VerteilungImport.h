@@ -16,7 +16,7 @@ constexpr int Family = 18; // only from IOF XML 3.0
 constexpr int Posten = 20; // only in the program's own export: "S;31;32;Z"
 } // namespace VerteilungFeld
 
-// How the file writes a variant of a course in simple mode. For forked courses it has letters.
+// How the file writes a variant of a course in simple mode. Variants of forked courses are letters.
 enum TKombiFormat {
     kfNumber, // "#2" or "2"
     kfName,   // the variant's imported name
@@ -38,8 +38,9 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // bib number and leg
-    // Returns the LNr of the leg's runner who has the number `order` in the file. This program's
-    // CSV files also number empty places; IOF XML numbers these last.
+    // Returns the LNr of the runner with the number `order` on this leg in the file. Adds a place
+    // if the leg has one too few. This program's CSV files also number empty places; IOF XML
+    // numbers these last.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the LNrs of the leg's runners in the order in which IOF XML numbers them. Rejects the
     // line if this order is unknown.

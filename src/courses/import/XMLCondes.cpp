@@ -30,7 +30,7 @@ QString Kilometres(const QString& metres) {
     return IsWholeNumber(metres) ? Kilometres(metres.toInt()) : QString();
 }
 
-// Rounds to whole metres, since version 3.0 allows decimals.
+// Rounds to whole metres, since IOF XML 3.0 allows decimals.
 QString Rounded(const QString& metres) {
     bool isNumber = false;
     const double value = metres.toDouble(&isNumber);

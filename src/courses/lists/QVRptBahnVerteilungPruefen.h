@@ -18,7 +18,7 @@ protected:
     void AfterRefresh() override { legColumns_.WarnIfTooFewColumns(); }
 
 private:
-    // Check all teams, not only the selected ones.
+    // The next three functions cover all teams, not only the selected ones.
     void ComputeKombiStatuses();
     void WriteWrongTeams();
     void WriteTeileWithoutPosten();

@@ -11,12 +11,13 @@
 
 // Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Searches the starts of courses for codes below 10, and the control lists for other codes.
+// Searches for a code below 10 only among the start stations of courses, for others only in control
+// lists.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks for confirmation if the course gets fewer parts or variants, whose control lists are
+// Asks for confirmation if the course loses parts or variants, since their control lists are
 // deleted.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether more than a name, length or climb has changed.
@@ -43,8 +44,8 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if the control or the spare control of the current record is also in another
-// record, which deserves a warning.
+// Returns false if another record has the same control or spare control. The caller should then
+// warn.
 bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
                                    TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, in German.

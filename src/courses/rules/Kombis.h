@@ -39,7 +39,7 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 // course, each of the first n variants of a part must occur once. Not checked in simple mode.
 int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
-// Marks errors at the fields KombiField(leg).
+// Marks errors at the fields KombiField(leg), and asks the user to confirm a wrong forking.
 void CheckAndConfirmKombis(IEingabeCheck& check, const QStringList& texts,
                            const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
