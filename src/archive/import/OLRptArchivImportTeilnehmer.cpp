@@ -173,8 +173,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// If there is no number, clears the field only if `clearIfMissing` is set: in a file that this
-// program has exported, an empty value means "none".
+// If there is no number, clears the field only if `clearIfMissing` is set, as for files that this
+// program has exported: there, an empty value means "none".
 static void SetNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
     if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }

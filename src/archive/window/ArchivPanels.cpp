@@ -74,8 +74,7 @@ void TOLArchivBearbeitenForm::EnablePanels() {
 
 // --- Focus ---
 
-// Moves the focus from the grid through all open panels and back. If no panel is open, opens the
-// one with addresses.
+// Moves the focus from the grid through all open panels and back. If none is open, opens one.
 void TOLArchivBearbeitenForm::FocusNextPanel() {
     if (!WorkGrid->ActiveView()->CommitAndCloseEditor()) return;
     if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdresseOrClubPanel());
@@ -87,7 +86,7 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
     next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
-// Leaves the focus in a panel, since the check may have found an error there.
+// Leaves the focus in a panel, where the check may have found an error.
 void TOLArchivBearbeitenForm::FocusAfterCheck() {
     for (const TDetailPanel* panel : Panels()) {
         if (panel->isAncestorOf(focusWidget())) return;

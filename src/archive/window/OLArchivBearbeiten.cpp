@@ -25,7 +25,7 @@ struct TViewInfo {
     const char* AdressCaption; // of miAdresse
     const char* AdressHint;
     void (*InitRec)(TDataSet& table);
-    QStringList CarriedFields; // fields that a new record takes over from the focused one
+    QStringList CarriedFields; // copied from the focused record to a new one
 };
 // Indexed by TView.
 const TViewInfo Views[]{
@@ -234,7 +234,7 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// Refreshes the tables that the current view doesn't show, except the runners: there may be many.
+// Refreshes the tables that the current view doesn't show, except the many runners.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;
@@ -308,8 +308,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         ConfirmDeletionOrAbort(ActiveTable());
         DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
-    // Focuses the next row of the grid, since users may delete one duplicate after the other. The
-    // table is sorted differently, and has moved to another record.
+    // Focuses the next row of the grid, not the table's next record: users may delete one duplicate
+    // after the other.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();

@@ -67,8 +67,8 @@ public:
 
     int IdNr; // of the runner; for a card in a log, its RecordIdNr
     int ChipNr = 0;
-    int ChipVersion = 0;   // see ChipTyp
-    QDateTime LeseZeit;    // when the card was read
+    int ChipVersion = 0; // see ChipTyp
+    QDateTime LeseZeit;
     QDateTime ManuellZeit; // of the last edit by hand; invalid if there is none
     int DazeProdWeek = 0, DazeProdYear = 0;
     TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
@@ -103,7 +103,7 @@ public:
     // Returns a punch's competition time, computed from its weekday: negative on the day before the
     // race. Assumes that the card's last punch belongs to the race.
     int GetZeitByWeekday(const TStempelRec& punch) const;
-    // Returns when the punch was made. Invalid if the punch has no day or time.
+    // Returns when the punch was made; invalid if it has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
     // Returns the time of a check punch, moved by a whole day if it is far from the start. A time
     // of an SI card 5, which stores only twelve hours, is moved by half days.
@@ -125,8 +125,8 @@ public:
     // Reads IdNr's card, whose first record must be the current one. Faster than ReadFromDB() for a
     // whole table.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card without its placeholders, in the caller's transaction if there is one. In a
-    // log, never replaces an earlier card.
+    // Writes the card without its placeholders. Uses the caller's transaction, if any. In a log,
+    // never replaces an earlier card.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.

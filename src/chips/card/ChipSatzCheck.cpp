@@ -52,8 +52,8 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
 }
 
 // Returns whether the finish punch is left from last week. Cards store only weekdays, so old
-// control and finish punches may seem to be later than the readout. If only the finish punch does,
-// the finish station's clock is ahead.
+// punches may seem to be later than the readout. If only the finish punch does, its station's clock
+// is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

@@ -21,8 +21,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Also stores secondChipNr in the runner's ChipNrBck, unless this field already has the number of a
-// stored card.
+// Also stores secondChipNr in ChipNrBck, unless this field already has the number of a stored card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);

@@ -56,7 +56,7 @@ QStringList NumberTexts(std::initializer_list<int> numbers) {
     return fields;
 }
 
-// Reads the fields of a message one by one, except the first, its kind.
+// Reads the fields after a message's kind.
 class TFields {
 public:
     explicit TFields(QStringList fields) : fields_(std::move(fields)) {}

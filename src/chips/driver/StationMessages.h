@@ -4,8 +4,8 @@
 #include "framework/controls/forms/Messages.h"
 
 struct TStationResultMsg : TZNMessageOf<0x40B> {
-    // CodeOrRejectedCount is one of these codes. After the cards in a station's memory were stored,
-    // it is the number of cards that couldn't be stored.
+    // CodeOrRejectedCount is one of these codes or, after storing a station's cards, the number of
+    // failures.
     static constexpr int Erased = -1;
     static constexpr int ClockChecked = -3; // Value is 1 if the clock is right
     static constexpr int ClockSet = -4;     // Value is 1 if the clock is right
@@ -20,7 +20,7 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
 // Sent when a dialog begins to read a station's memory. TStationResultMsg or TChipErrorMsg ends it.
 struct TStationReadBeginsMsg : TZNMessageOf<0x40C> {};
 
-// Sent when the cards in a station's memory were read, but aren't stored yet.
+// Sent when a station's cards were read, but aren't stored yet.
 struct TStationCardsMsg : TZNMessageOf<0x40D> {
     TStationCardsMsg(int unusable, int cards) : Unusable(unusable), Cards(cards) {}
     int Unusable; // entries without a card

@@ -71,7 +71,7 @@ struct TPostenDaten {
 QString GetSIStationModeName(int mode);
 QString GetSIModusText(bool training);
 
-// For a combo box in which the user chooses which station executes commands (SIAccess).
+// For the combo box of stations that can execute a command (SIAccess).
 void FillSIMSModeCombo(QComboBox& combo);
 char GetSIMSModeChar(const QComboBox& combo);
 void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with a tooltip

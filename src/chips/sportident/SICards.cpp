@@ -47,7 +47,7 @@ TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit)
 constexpr int RecordSize = 4;
 constexpr int AllBlocks = 8;
 
-// Offsets in block 0; -1 if the card doesn't have the value.
+// Offsets in block 0; -1 if the card lacks the value.
 struct THeadLayout {
     int Number, Count, Start, Finish, Check, Clear;
 };
@@ -87,7 +87,7 @@ const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
     return found == std::end(NewerCards) ? nullptr : found;
 }
 
-// Cards of type 10, 11 and SIAC differ only in their card numbers.
+// The types 10, 11 and SIAC differ only in their card numbers.
 int ChipTypOf(const TLayout& layout, int chipNr) {
     if (layout.Version != ChipTyp::SI10) return layout.Version;
     const int million = chipNr / 1000000;
@@ -184,9 +184,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses the numbers of a card's blocks from their count, since backups don't store them. A backup
-// has all blocks, those with punches, or MinBlockCount blocks. With any other count, only block 0
-// is certain.
+// Guesses a card's block numbers from the block count, since backups don't store them. A backup has
+// all blocks, those with punches, or MinBlockCount. With another count, only block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -15,14 +15,14 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Pause after a command's first refusal. Further pauses are longer, so that they don't always end
-// while the station is busy.
+// Pause after a command's first refusal. Later ones are longer, so that not all end while the
+// station is busy.
 constexpr int RefusalPause = 40;
-constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
+constexpr int CardTime = 4000; // how long a command waits for a card's readout
 
 constexpr int Tries = 3;
-// Refusals after which a command fails. A station that lies on the connected one refuses some
-// commands while it wakes up.
+// Refusals after which a command fails. A station lying on the connected one refuses a few commands
+// while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -71,7 +71,7 @@ struct TSITreiber::TState {
 
     std::optional<TCardRead> Card;
     QTimer CardTimer;
-    bool IsCardRead = false; // refers to the card in the reader
+    bool IsCardRead = false; // the card in the reader was read
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time of the last punches
     int Followed = 0;                                // serial number of the connected station
@@ -106,9 +106,9 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// After a read error or a pulled plug, keeps LastAddress, so that missed punches are read from the
-// station's memory after a restart. Otherwise clears it, since punches stored meanwhile may be
-// tests of the light beam.
+// After a read error or a pulled plug, keeps LastAddress, so that the next start reads missed
+// punches from the station's memory. Otherwise clears it: punches stored meanwhile may be tests of
+// the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -208,8 +208,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Gives up after three seconds, since a busy PC may miss the milliseconds `from` to `to`
-// repeatedly.
+// Gives up after three seconds: a busy PC may keep missing the time between `from` and `to`.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -220,7 +219,7 @@ void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMod
     WaitForMillisecond(101, 179);
     const QByteArray clock = SendAndAwaitAnswerOrAbort(SICmd::GetClock);
     pcZeit = QDateTime::currentDateTime();
-    // Ignores the station's date, since a station that was never set has none.
+    // Ignores the station's date, which may never have been set.
     const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
     if (clock.size() < 6 || zeit >= Zeit::Keine) ReportAndAbort(ChipFehler::ReadError);
     stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
@@ -359,7 +358,7 @@ void TSITreiber::ProcessFrames(bool isInputComplete) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Reports no error while a command waits for its answer, since it will be repeated.
+// Reports no error during a command, since the command is repeated.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {

@@ -1,5 +1,5 @@
-// The driver for SportIdent stations of series 7 and later with the extended protocol. Older
-// stations cause ChipFehler::ReadError.
+// Drives SportIdent stations of series 7 and later with the extended protocol. Older stations cause
+// ChipFehler::ReadError.
 //
 // An inserted card is read into ControlcardListe, and confirmed by SetSignal(). With
 // ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
@@ -16,7 +16,7 @@
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 
-using TSIBlockList = QList<QByteArray>; // of 128 bytes each
+using TSIBlockList = QList<QByteArray>; // 128 bytes each
 
 struct TSIFrame;
 struct TSIPunch;

@@ -46,9 +46,9 @@ public:
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call this after the last record. `previous` is the state before the import.
     //
-    // If a leg's course has another name in the file, the import has added it as a new course.
-    // Gives the new course's variants the numbers that they had in the previous one, since runners
-    // refer to these numbers, and adds the variants that only the previous course has.
+    // If a leg's course has a new name in the file, the import has added it as a new course. Gives
+    // its variants the numbers that they had in the previous course, since runners refer to these,
+    // and adds the variants that only the previous course has.
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
     // Call this after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
     // only the one from the file keeps it, since distributions find variants by name.
@@ -76,12 +76,11 @@ protected:
 
     // Stops at the first empty text, or after MaxTeilPosten controls.
     static QList<int> ParsePostenOrReject(const QStringList& codes);
-    // Stores new controls. Ignores codes after the first MaxTeilPosten, and writes them into the
-    // protocol.
+    // Stores the new controls. Ignores and reports codes after the first MaxTeilPosten.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
-    // --- The course that the table stands on ---
+    // --- The current course ---
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
@@ -112,7 +111,7 @@ private:
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;
-    // The courses of the classes' legs: those of the file, otherwise those from before the import.
+    // The courses of the classes' legs, from the file or else from before the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
     // The courses that the file assigns to each class without naming a leg.

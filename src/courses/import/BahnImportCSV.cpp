@@ -67,9 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
 }
 
-// If runners already have variants, gives the record's variants the numbers of the stored course.
-// The file may come from IOF XML 2.0.3, which numbers variants by position: an inserted variant
-// changes the numbers after it.
+// If runners already have variants, gives the record the variant numbers of the stored course: in
+// files from IOF XML 2.0.3, an inserted variant changes the numbers of those after it.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -192,8 +191,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. If another program (isOwnExport is false)
-// writes "H21" at several courses, the file doesn't say which leg has which: see AssignTo().
+// "H21|2" assigns the course to leg 2, "H21" to all legs. Other programs (isOwnExport is false) may
+// write "H21" at several courses, without naming legs; AssignTo() handles this.
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
@@ -216,7 +215,7 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
 
 // --- Its parts ---
 
-// Rejects a line whose course number is neither fileBahnNr nor the current course's stored number.
+// Rejects a line whose course number is neither fileBahnNr nor the current course's.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

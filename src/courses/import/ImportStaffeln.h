@@ -1,5 +1,5 @@
-// Caches the teams with their classes and forkings. While it exists, keep the tables locked, and
-// change forkings only through it.
+// Caches the teams with their classes and forkings. Keep the tables locked while the object exists,
+// and change forkings only through it.
 #pragma once
 
 #include "courses/import/BahnTables.h"
@@ -32,12 +32,12 @@ public:
     // Exception: an extra runner's forking isn't shared if the first runner has his own.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    // Returns whether the runner has two records on his leg: the leg's own and an extra runner's.
+    // Returns whether the runner has two records: the leg's own and an extra runner's.
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
         return duplicateRecords_.contains(runner.IdNr);
     }
 
-    TKatBahnenListe Kats; // if you change a leg's course, update it here too
+    TKatBahnenListe Kats; // update this if you change a leg's course
 
 private:
     void CollectDuplicateRecords();
@@ -45,6 +45,6 @@ private:
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
-    QSet<int> withOwnKombi_;           // IdNrs of runners who don't get the forking of a teammate
+    QSet<int> withOwnKombi_;           // IdNrs of runners who keep their own forking
     QHash<int, int> duplicateRecords_; // IdNr to IdNr, in both directions
 };

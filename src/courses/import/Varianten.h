@@ -1,5 +1,5 @@
-// Finds stored variants of courses in simple mode, for imports. Of() returns cached variants: if
-// you change a variant in the table, also change it there.
+// Finds stored variants of courses in simple mode, for imports. Of() caches them: if you change a
+// variant in the table, also change it there.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -27,8 +27,7 @@ public:
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Ignores case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
-    // Returns the name as the field stores it: shortened if it is too long, with a hash of the
-    // whole name.
+    // Returns the name as the field stores it: if it is too long, shortened and with a hash.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.

@@ -85,17 +85,15 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrderOrReject(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // If the file has one runner more than the leg, adds a place: maps are also printed for runners
-    // who enter at the last minute.
+    // If the file has one runner more than the leg, adds a place: maps are also printed for late
+    // entries.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraPlace(staffel, leg);
     return lNrs.value(order - 1);
 }
 
-// If the file has no runner with number 1 on the leg, his place was empty at the export: it comes
-// first.
-//
-// If the file has a number 1, but a card of the leg was read since, rejects the line: the readout
-// has moved the runner who counts to the first place, so nobody knows who was number 1.
+// If the file numbers the leg's runners from 2, number 1 is the first place, which was empty at the
+// export. If it numbers them from 1, but a card of the leg was read since, rejects the line: the
+// readout has moved the runner who counts to the first place, so nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;

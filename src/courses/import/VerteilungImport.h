@@ -1,4 +1,4 @@
-// Imports the runners' forkings from the lines of a distribution file.
+// Imports the runners' forkings from a distribution file.
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
@@ -38,9 +38,8 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // bib number and leg
-    // Returns the LNr of the runner with the number `order` on this leg in the file. Adds a place
-    // if the leg has one too few. This program's CSV files also number empty places; IOF XML
-    // numbers these last.
+    // Returns the LNr of the leg's runner with the number `order` in the file. Adds a place if one
+    // is missing. This program's CSV files also number empty places; IOF XML numbers these last.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the LNrs of the leg's runners in the order in which IOF XML numbers them. Rejects the
     // line if this order is unknown.
@@ -65,6 +64,6 @@ private:
     TVarianten varianten_;
     TSollPosten sollPosten_;
     std::map<int, std::set<QString>> varianteNames_; // in the file, by course, in upper case
-    std::set<TStrecke> hasFirst_;         // legs for which the file has a runner with number 1
-    std::map<TStrecke, QList<int>> lNrs_; // cached results of ComputeLNrOrderOrReject
+    std::set<TStrecke> hasFirst_;                    // legs whose runner 1 is in the file
+    std::map<TStrecke, QList<int>> lNrs_;            // see ComputeLNrOrderOrReject
 };

@@ -95,7 +95,7 @@ void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer
         if (bahn.SimpleModus) {
             const QString name = teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
             const bool isNumber = !name.isEmpty() && name.front().isDigit();
-            // Puts a blank before a number: "#6" with the name "3" isn't variant "#63".
+            // Puts a blank before a numeric name: "#6 3", since "#63" is another variant.
             text += (isNumber ? " " : "") + name;
         }
         if (text.isEmpty() && runner.MapNr == 1) text = KombiPlaceholder;

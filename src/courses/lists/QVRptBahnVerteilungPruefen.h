@@ -1,4 +1,4 @@
-// The report "Bahnverteilung pruefen": each team with its forkings and what is wrong with them.
+// The report "Bahnverteilung pruefen": the teams' forkings and their errors.
 #pragma once
 
 #include "courses/lists/LegColumns.h"
@@ -18,7 +18,7 @@ protected:
     void AfterRefresh() override { legColumns_.WarnIfTooFewColumns(); }
 
 private:
-    // The next three functions cover all teams, not only the selected ones.
+    // These three functions cover all teams, not only selected ones.
     void ComputeKombiStatuses();
     void WriteWrongTeams();
     void WriteTeileWithoutPosten();

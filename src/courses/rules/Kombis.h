@@ -13,8 +13,8 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString FormatKombi(const TKombi& kombi); // without the imported name
-// Returns the runner's forking as a number or as letters, as the course requires. Empty if he
-// has none. If the course has only one forking, returns that one.
+// Returns the runner's forking as a number or as letters, as the course requires. Empty if he has
+// none. If the course has only one forking, returns it.
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his forking.
 QString StoredKombiText(const TKombi& kombi);
@@ -26,8 +26,8 @@ QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 // Returns why the course doesn't have this forking, translated; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// Returns an example of a forking for the leg, or an empty text if the leg has no course. Legs
-// with the same course get different examples.
+// Returns an example of a forking for the leg, empty if the leg has no course. Legs with the same
+// course get different examples.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
@@ -39,7 +39,7 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 // course, each of the first n variants of a part must occur once. Not checked in simple mode.
 int FindWronglyForkedLeg(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
-// Marks errors at the fields KombiField(leg), and asks the user to confirm a wrong forking.
+// Marks errors at the fields KombiField(leg), and asks before storing a wrong forking.
 void CheckAndConfirmKombis(IEingabeCheck& check, const QStringList& texts,
                            const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
@@ -56,8 +56,8 @@ enum TKombiStatus {
 // doesn't exist.
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
-QString GetKombiStatusText(TKombiStatus status); // translated, with a mark such as "***" in front
-// Returns whether two legs have the same variant of a course in simple mode, although the course
-// has enough variants for all its legs.
+QString GetKombiStatusText(TKombiStatus status); // translated, after a mark such as "***"
+// Returns whether two legs have the same variant of a course in simple mode, although there are
+// enough for all legs.
 bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
                            const TBahnDefs& bahnen);
