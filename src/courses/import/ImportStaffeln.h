@@ -28,8 +28,8 @@ public:
     // Stores the forking in all records of the runner at lNr. If no map is printed for him, stores
     // it for the leg's first runner instead.
     //
-    // On a leg that may have extra runners, those without a forking of their own get it too.
-    // Exception: an extra runner's forking isn't shared if the first runner has his own.
+    // Extra runners on the leg who have no forking of their own get it too. Exception: an extra
+    // runner's forking isn't shared if the first runner has his own.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records: the leg's own and an extra runner's.

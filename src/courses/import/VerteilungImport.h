@@ -65,5 +65,5 @@ private:
     TSollPosten sollPosten_;
     std::map<int, std::set<QString>> varianteNames_; // in the file, by course, in upper case
     std::set<TStrecke> hasFirst_;                    // legs whose runner 1 is in the file
-    std::map<TStrecke, QList<int>> lNrs_;            // see ComputeLNrOrderOrReject
+    std::map<TStrecke, QList<int>> lNrs_;            // cached, see ComputeLNrOrderOrReject
 };
