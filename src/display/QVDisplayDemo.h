@@ -41,7 +41,7 @@ public:
     void ClearPrewarnings();
     void ShowFinishedNumber(int leg, const QString& count);
 
-    // These functions get the lines of a list file, including its header.
+    // `lines` are those of a list file, including its header.
     void ShowCurrentList(const QStringList& lines); // shows the last teams
     void ShowList(const QStringList& lines);
     void ClearList();

@@ -115,8 +115,8 @@ QString UpgradeByOneStep(const QString& wkVerz, const QString& dbVersion) {
         return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
     };
     auto found = stepFrom(dbVersion);
-    // Two versions after V120AD were never released. Upgrades their data like that of V120AD, since
-    // a program with V120AD may have removed the newer fields.
+    // Treats the two unreleased versions after V120AD like V120AD. This adds their new fields
+    // again, which a program with V120AD may have removed.
     if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);

@@ -50,8 +50,8 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// RenameUnusedFile() fails if another program has the table open. Its search would take a minute
-// for thousands of photos, so other files are moved directly.
+// RenameUnusedFile() fails if another program has the file open. Only table files need this check,
+// which would take a minute for thousands of photos.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
@@ -124,7 +124,7 @@ void TUpgradeLock::RestoreOrDeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Ignores the error: another PC is upgrading the folder, so the files aren't leftovers.
+        // Ignores the error: another PC is upgrading the folder, and still needs the new tables.
     }
 }
 

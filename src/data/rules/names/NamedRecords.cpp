@@ -22,14 +22,14 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameNonEmptyName(abk, itsAbk);
-    // Also compares place and abbreviation as one text, cut to the length of the field, since some
-    // files contain them like this.
+    // Some files have place and abbreviation as one text, cut to the length of the field.
     return (mayHaveAbk && IsSameNonEmptyName(AsStored(ortField, ort), itsOrt)) ||
            IsSameNonEmptyName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
 }
 
-// A name that was cut to the length of a field can't be divided into place and abbreviation.
+// Finds a club by a name that was cut to fit its field. Compares whole names, since a cut name
+// can't be divided into place and abbreviation.
 static std::optional<int> LocateClubByCutName(TDataSet& clubDB, const QString& abk,
                                               const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
@@ -65,9 +65,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Compares the names as the fields would store them. If katKurz is too long for its field, and the
-// class's long name begins with the stored part, ignores the short names: several long names may
-// begin like this.
+// Compares the names as the fields would store them. If katKurz was cut to fit its field, and the
+// class's long name begins with the cut text, compares only long names: several classes may have
+// the same cut short name.
 bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
@@ -80,7 +80,6 @@ bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QStri
            IsSameNonEmptyName(katLang, kurz.AsString());
 }
 
-// Returns std::nullopt if several classes have this long name.
 static std::optional<int> FindUniqueKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
     for (TRecordReader kat(katDB); kat.Next();) {

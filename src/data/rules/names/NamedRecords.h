@@ -1,8 +1,7 @@
 // Finds the club or class that a file or another competition refers to.
 //
 // Every file numbers its records from 1. So a number is used only if the name is the same too, or
-// if there is no name. Otherwise the record is found by its name, and a new record gets a free
-// number.
+// if there is no name. Otherwise the record is found by its name.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -18,8 +17,7 @@ std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& 
 std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
                                   const QString& katLang);
 
-// Returns the number for a new record: `wanted` if it is free, otherwise the next free number that
-// isn't in `reserved`.
+// Returns `wanted` if this number is free, otherwise the next free number that isn't in `reserved`.
 int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFreeOrLocateKat(TDataSet& katDB, const QString& katKurz); // false for an empty one
@@ -33,5 +31,6 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
 // Returns whether the current club may be meant by this name. "OLG Altdorf" and "Altdorf" both mean
 // Altdorf with the abbreviation OLG.
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
-// Returns whether one of the names is the current class's. Many files have only one of them.
+// Returns whether the current class has one of these names. Many imported files contain only the
+// short or the long name.
 bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

@@ -1,11 +1,11 @@
-// The name of a place in a team for which no runner is entered yet.
+// The name of a runner who isn't entered yet.
 #pragma once
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 
-// Returns the name in German and translated, since a competition may come from a PC with another
-// language.
+// Returns the text for a missing name in German and translated, since a competition may come from a
+// PC with another language.
 inline QStringList NoNameTexts() {
     QStringList names{"N.N.", MLText("N.N.")};
     names.removeDuplicates();

@@ -62,11 +62,8 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Call one of these functions after changing the starts, classes or forkings of teams. After the
-// commit, read cards are checked again, and the user sees the changed results:
-//
-//     transaction.Commit();
-//     RecheckKatCardsAfterCommit(katDB);
+// Call one of these functions after changing the starts, classes or forkings of teams. Once the
+// change is committed, the teams' cards are checked again, and the user sees the changed results.
 void RecheckKatCardsAfterCommit(const TKarteiTable& katDB); // all teams of the current class
 void RecheckTeamCardsAfterCommit(TKarteiDatabase& database, const std::set<int>& teams);
 // Runs the command "Code-Kontrolle" for the teams. Set at program start.

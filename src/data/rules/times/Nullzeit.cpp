@@ -42,8 +42,8 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the legs that start with the handover. Includes a leg with a restart only if the runner
-// started before the restart.
+// Returns the current team's legs that start with the handover. Includes a leg with a restart only
+// if its runner started before the restart.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
@@ -95,8 +95,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
 } // namespace
 
 void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int windowCode) {
-    // Settings without a date were lost, and the user is entering the same zero time again. The
-    // stored times already count from it, so they aren't shifted.
+    // If the settings have no date, they were lost, and the user is entering the same zero time
+    // again. So the stored times aren't shifted.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(windowCode);

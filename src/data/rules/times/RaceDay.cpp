@@ -91,15 +91,16 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsInRacePeriod(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// Outside the race period, the limit is midnight, or half a day before `read` if that is earlier:
-// another race may have begun before midnight.
+// Outside the race period, returns the last midnight, or half a day before `read` if that is
+// earlier: a rehearsal may have begun before midnight.
 QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     if (IsInRacePeriod(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// The limit is an hour after `read`, since clocks may be fast. In a race of up to 24 hours, it is
-// at most 11 hours after the zero time: a later time is a punch from the hour before the zero time.
+// Returns an hour after `read`, since clocks may be fast. In a race of up to 24 hours, returns at
+// most 11 hours after the zero time, so that a time from the hour before the zero time isn't dated
+// 12 hours later.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -113,8 +114,7 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
-    // A card may be read weeks after the race. So also checks whether the punch fits the race's own
-    // days.
+    // A card may be read weeks after the race. So also checks the race's own days.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }

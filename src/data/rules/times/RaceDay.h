@@ -46,8 +46,8 @@ public:
     int SignedZeitAt(const QDateTime& moment) const;
     // Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether the time was taken before the zero time. It is then stored as if it were from
-    // the next day, and so is more than half a day after `read`.
+    // Returns whether `zeit` was taken before the zero time. Such a time is stored as one of the
+    // next day, so it is more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is more than 2 minutes in the future: a typing error rather than a
     // difference between clocks.
@@ -75,8 +75,8 @@ public:
     bool IsInRacePeriod(const QDateTime& read) const;
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for times of a 12-hour clock that is read at `read`. Such a time fits two
-    // moments a day: the last one before the limit is meant.
+    // Returns the limit for times of a 12-hour clock. Each fits two moments a day, and the last one
+    // before the limit is meant. `read` is when the time was read.
     QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:

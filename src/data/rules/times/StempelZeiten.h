@@ -4,9 +4,9 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasWrongZiele()) zeiten.CorrectWrongZiele();
 //
-// If a finish was typed, or if no source has a time, the stored finish stays. It is only cut to the
-// new precision, from the exact time in the finish log if there is one. A finish counts as typed if
-// it differs from what the sources gave under the former settings.
+// If a finish was typed, or if no source has a time, the finish is only cut to the new precision,
+// from the exact time in the finish log if there is one. A finish counts as typed if it differs
+// from the one computed with the former settings.
 //
 // If another PC has locked a record, CorrectWrongZiele() throws, but the teams before it are
 // corrected.
@@ -27,12 +27,13 @@ public:
         bool IsChanged = false;       // another punch is the finish punch now
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
-    // Returns the card of the runner whose IdNr is `teilnSt`, checked with this start and finish.
-    // If `store` is set, stores a changed card within the transaction of the runner's team.
+    // Checks the card of the runner whose IdNr is `teilnSt` with this start and finish. If this
+    // changes the card and `store` is set, stores it within the transaction of the runner's team.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // `former` has the settings before the change. Without them, typed finishes aren't recognised.
+    // `former` has the timing settings before their change. A comparison with them shows which
+    // finishes were typed.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
