@@ -387,7 +387,7 @@ void TKarteiCursor::UnlockTable() {
 
 // Writing
 
-// Stores the files' new change stamps, so that the cursor doesn't take its own changes for another
+// Also updates the cursor's change stamps, so that it doesn't take its own changes for another
 // user's.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {

@@ -146,7 +146,7 @@ public:
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
-    // Commits an open transaction. Does nothing for a query's result that has its own table.
+    // Commits an open transaction, unless the table only contains a query's result.
     void CheckTransaction();
     [[noreturn]] void
     RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database
@@ -183,8 +183,8 @@ public:
     // These guards unlock at the end of the scope. Call Run to have errors of unlocking thrown:
     //     auto read = ReadAccess();  …  read.Run();
 
-    // Needed for reading pages, records or BLOB blocks. Takes the read lock when one of them isn't
-    // in memory. Guards may be nested.
+    // Hold this guard while you read pages, records or BLOB blocks. Locks the table once something
+    // must be read from the disk. Guards may be nested.
     [[nodiscard]] auto ReadAccess() {
         BeginTableRead();
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
@@ -400,10 +400,10 @@ public:
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
 
-    // Runs a walk through the index. If another user changes the table meanwhile, updates the
-    // cursor and starts the walk again from the root:
+    // Runs a walk through the index. If another user changes the table before the last page is
+    // fetched, updates the cursor and starts again from the root:
     //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
-    // So the walk must fetch its last page before it changes anything.
+    // So don't change anything before the last page is fetched.
     template <class TWalk>
     auto Walk(TWalk walk, std::optional<int> otherIndexPos = {}) {
         for (CheckLocal();;) {
@@ -488,8 +488,8 @@ public:
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // Update the records that pass the range and the filters. The last two functions are faster,
-    // but only allow for one record that this cursor has written or deleted.
+    // Find out again which records pass the range and the filters. The last two functions only
+    // check the one record that this cursor has written or deleted.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);
@@ -526,10 +526,11 @@ public:
     virtual void DeleteIndex(std::string_view deleteIndexName);
     void DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded, bool adjustIndexDefinitions);
     virtual void DeleteAllIndexes();
-    void RebuildPrimaryIndex(); // from the records
+    void RebuildPrimaryIndex();
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    // Fills an empty index. Leaves out records whose key another record already has, and returns
-    // their numbers. Throws if OnDataLost rejects the loss, unless suppressKeyViolation is set.
+    // Fills an empty index. Returns the numbers of records whose key another record already has:
+    // the caller must delete them. Throws if OnDataLost rejects this, unless suppressKeyViolation
+    // is set.
     std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 
@@ -575,11 +576,11 @@ public:
                             TKarteiDirection readAhead = dirNone);
     void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries if the table was changed
                         TKarteiDirection readAhead = dirNone);
-    TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
+    TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot();
     void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
 
-    // Returns null if another user has changed the table. readAheadBlocks is the number of blocks
-    // still needed of this BLOB.
+    // Returns null if another user has changed the table. For a BLOB, readAheadBlocks is the number
+    // of its blocks still needed.
     TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
     TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
 
@@ -824,7 +825,7 @@ private:
     TKarteiKey FCurrentKey;
 
     // The range: its first and last key, and the sequence numbers of its first and last record. If
-    // one of these is 0, the range is empty.
+    // one of the numbers is 0, the range is empty.
     bool FRangeInEffect = false;
     TKarteiKey FBeginBuffer;
     TKarteiKey FEndBuffer;

@@ -123,9 +123,9 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Moves to the first key that is equal to the record's key or follows it, otherwise to the last
-// key. Returns whether it is equal or, if searchFieldCount covers only some key fields, whether
-// these are <= the record's.
+// Moves to the first key >= the record's key, or to the last key. Returns whether both keys are
+// equal. If searchFieldCount covers only a part of the key, returns whether the found key's part is
+// <= the record's.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();

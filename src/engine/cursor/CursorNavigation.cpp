@@ -417,12 +417,13 @@ TKarteiDirection TKarteiCursor::RepositionOrGotoNeighbour() {
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     if (RestoreBofOrEof() || SeekKey(key, true) || FBOF) return dirNone;
-    // If no key follows `key`, SeekKey has moved to the last one before it and set FEOF.
+    // SeekKey sets FEOF if no key follows `key`. The cursor is then on the last key before it, and
+    // not at EOF.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// If the cursor was before the first or behind the last record, moves it there again. So a loop
-// that begins there doesn't miss records that were added meanwhile.
+// If the cursor was before the first or behind the last record, moves it there again, so that a
+// loop from there doesn't miss new records.
 bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

@@ -210,8 +210,8 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Makes the edited record the current one, even if a filter hides it. Reads it again, since after a
-// search the buffer may lack another user's last change.
+// Makes the edited record the current one, even if a filter hides it. Reads it again if other users
+// may have changed it.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
@@ -298,7 +298,8 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     CopyToScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    // In a private copy, each record stores its number in the original table. New records store 0.
+    // In a copy for cached updates, a new record stores 0: it has no number in the original table
+    // yet.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
@@ -535,8 +536,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     undoWrite.Dismiss();
 }
 
-// Throws unless each BLOB of `record` has its stored blocks or none. A client's record could refer
-// to the blocks of another record.
+// Restores the slots of unchanged BLOBs in `record`. Throws if a BLOB has other blocks than in
+// `stored`: a client could send those of another record.
 static void CheckAndRestoreBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
                                      std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {

@@ -268,14 +268,14 @@ void TKarteiCursor::UpdateFilterKeyPos() {
     if (FilterKeysInUse()) FFilterKeys.FindFilterKey(Keys(), FCurrentKey, FFilterKeyPos);
 }
 
-// Updating the sets for one record
+// Updating bitmaps when a record changes
 
 static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
     value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
 }
 
-// Updates the sets of records that pass the range and the filters, after this record has changed.
-// Returns whether it passes them now.
+// Updates the bitmaps of the range and the filters after this record has changed. Returns whether
+// the record now passes.
 bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
     if (PhysicalRecordsUsed() == 0) return false;
     if (IsPhysicalNavigation() && !HasActiveFilter()) return true;

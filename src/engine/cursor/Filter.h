@@ -25,8 +25,8 @@ class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false;
     const bool UseExistingBitmaps;
-    // How far indexes can answer the filter. If they can't answer it completely (olFull), and
-    // UseExistingBitmaps is set, it is evaluated only for records that earlier filters accept.
+    // How far indexes can answer the filter: olFull means completely. Otherwise, with
+    // UseExistingBitmaps, the filter is evaluated only for records that earlier filters accept.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 

@@ -1,5 +1,5 @@
-// The keys of the records that pass the filters, in the order of the active index. They are kept
-// only while few records pass, so that the cursor needn't walk past the others.
+// The keys of the records that pass the filters, in the order of the active index. With them, the
+// cursor skips the other records. They are kept only while few records pass.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"

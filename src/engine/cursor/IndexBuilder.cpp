@@ -35,7 +35,7 @@ void TKarteiIndexBuilder::AddEntry(std::size_t level, const std::uint8_t* key, i
     page.AdjustCompression(entry, true);
 }
 
-// Adds the finished page to its parent, whose entry needs the final number of keys.
+// Adds an entry for the finished page to its parent, with the final number of keys.
 void TKarteiIndexBuilder::ClosePage(std::size_t level) {
     const TKarteiHeld<TKarteiPage> page = std::move(FPages[level]);
     AddEntry(level + 1, page->GetKey(1), page->Number(), page->TotalLowerKeyCount());

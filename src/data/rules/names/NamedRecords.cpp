@@ -22,7 +22,8 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameNonEmptyName(abk, itsAbk);
-    // Some files have place and abbreviation as one text, cut to the length of the field.
+    // Also compares place and abbreviation as one text, cut to fit the field, as some files have
+    // them.
     return (mayHaveAbk && IsSameNonEmptyName(AsStored(ortField, ort), itsOrt)) ||
            IsSameNonEmptyName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);

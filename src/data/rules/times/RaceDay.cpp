@@ -114,7 +114,7 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
-    // A card may be read weeks after the race. So also checks the race's own days.
+    // If the card was read after the race, compares the punch with the race's own days.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }

@@ -47,7 +47,7 @@ public:
     // Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
     // Returns whether `zeit` was taken before the zero time. Such a time is stored as one of the
-    // next day, so it is more than half a day after `read`.
+    // next day, and recognised by lying more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is more than 2 minutes in the future: a typing error rather than a
     // difference between clocks.
@@ -84,7 +84,7 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // Computed only once, since each punch is compared with these moments.
+    // Computed only once, since every punch needs them.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 

@@ -64,8 +64,8 @@ int TStempelZeiten::FinishLogZielByCard(int lNr) const {
     return own < Zeit::Keine ? own : ClosestZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// Returns the finish log's exact time that was cut to the precision of the stored finish `ziel`, or
-// `ziel` if there is none.
+// The stored finish `ziel` was cut to a coarser precision. Returns its exact time from the finish
+// log, or `ziel` if there is none.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken :

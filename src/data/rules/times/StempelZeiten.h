@@ -4,9 +4,9 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasWrongZiele()) zeiten.CorrectWrongZiele();
 //
-// If a finish was typed, or if no source has a time, the finish is only cut to the new precision,
-// from the exact time in the finish log if there is one. A finish counts as typed if it differs
-// from the one computed with the former settings.
+// If a finish was typed, or if no source has a time, the finish is only adapted to the new
+// precision, using the finish log's exact time if there is one. A finish counts as typed if it
+// differs from the one computed with the former settings.
 //
 // If another PC has locked a record, CorrectWrongZiele() throws, but the teams before it are
 // corrected.
