@@ -66,7 +66,6 @@ const struct {
     {'d', tfDateTime, dtTimestamp, 8},
 };
 
-// If the source is any kind of BLOB, the result is a memo.
 void CopyTypeWithBlobAsMemo(TKarteiExprToken& token, const TKarteiExprToken& source) {
     token.CopyTypeFrom(source);
     if (token.DataType == dtBlob) token.SubType = subMemo;

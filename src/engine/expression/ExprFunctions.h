@@ -15,7 +15,8 @@ struct TKarteiExprFunction {
     // The syntax of the call between its parentheses:
     // - a: an expression without comparisons, AND, OR and NOT; c: the same or "*"
     // - p: a single operand
-    // - e: any expression; x: an expression in which LIKE, IN and the like are always allowed
+    // - x: any expression; e: the same, but LIKE, IN and the like only if the parser's options
+    //   allow them
     // - b: not written in the call; the parser adds " " as an argument
     // - w: one of the function's ExprQualifiers; t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
@@ -29,8 +30,8 @@ struct TKarteiExprFunction {
 
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
-// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. Sets `first`
-// to the operator of the first word. The other words have the operators after it.
+// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. The words'
+// operators are consecutive, and `first` gets the first of them.
 std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.

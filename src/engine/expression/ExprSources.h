@@ -46,16 +46,16 @@ public:
 };
 
 // The long texts and BLOBs among a function's parameters. In their place, the record of parameters
-// has a TKarteiBlobSlot with the length of the value and its position in this list, from 1. Both
-// are 0 for NULL. A text ends at its first zero, which may come before its length.
+// has a TKarteiBlobSlot with the value's length and its position in this list, from 1. Both are 0
+// for NULL. A text ends at its first zero, which may come before its length.
 using TKarteiParamBlobs = std::vector<std::vector<std::uint8_t>>;
 
-// The functions that the application added to the engine.
+// Finds and calls the application's functions.
 class TKarteiFunctionHost {
 public:
     virtual ~TKarteiFunctionHost() = default;
 
-    // Returns null if there is no such function. The definition stays valid while the engine runs.
+    // Returns null for an unknown name. The definition stays valid while the engine runs.
     virtual const TKarteiFunctionDefinition*
     GetFunctionDefinitionByName(std::string_view name) const = 0;
     // Calls the function with the parameters in `record`. An empty result means NULL.
@@ -66,7 +66,7 @@ public:
                                                      int resultDataType, int resultSubType) = 0;
 };
 
-// The application's functions. Null while the engine isn't initialised.
+// The application's functions for expressions. Null while the engine isn't initialised.
 TKarteiFunctionHost* FunctionHost();
 void SetFunctionHost(TKarteiFunctionHost* host); // only while no expression is in use
 

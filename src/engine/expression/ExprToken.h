@@ -117,8 +117,8 @@ public:
     // The registered function, after it was looked up.
     const TKarteiFunctionDefinition* FunctionDefinition = nullptr;
 
-    // The value's size in bytes, with the closing zero of a text. The buffer has room for one more
-    // zero. Throws KARTEI_OSENOMEM if there isn't enough memory.
+    // The value's size in bytes, with the closing zero of a text. The buffer has room for another
+    // zero. The setters throw KARTEI_OSENOMEM if memory runs out.
     int DataSize() const { return FDataSize; }
     void SetDataSize(std::int64_t size);
     void SetText(std::string_view text); // the value and its size

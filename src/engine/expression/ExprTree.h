@@ -28,7 +28,7 @@ void ReverseCompareOperator(TKarteiExprToken& token);
 void SwapOperands(TKarteiExprToken& token);
 void ReverseCompareToken(TKarteiExprToken& token);
 
-// Exchanges two nodes in the tree. Doesn't update their UpperExpToken.
+// Exchanges two subtrees, but not the UpperExpToken of `a` and `b`.
 void ExchangeSubTrees(TKarteiExprToken& a, TKarteiExprToken& b);
 
 // Changes the tree to "tree AND condition", or to the condition if the tree is null.

@@ -188,10 +188,10 @@ void EvaluateComparison(TKarteiExprOperator op, const TKarteiExprToken& left,
 // - '4' and '8': whole numbers with 4 or 8 bytes
 // - 'f' and 'b': double and BCD
 // - '+': joins texts
-// - '.': can't be computed
+// - '.': not possible
 //
-// Each column is a type of the left operand. Its letters are the types of the right operand, in the
-// same order.
+// Kinds has a group of letters for each type of the left operand, with a letter for each type of
+// the right one.
 const struct {
     TKarteiExprOperator Operator;
     const char* Kinds;

@@ -319,7 +319,7 @@ const struct {
     {TKarteiDataTypeSet::AllBut({}), bytes, ToBytes},
 };
 
-// Returns the bytes of the value. A text includes its closing zero, even if DataSize is smaller.
+// Returns the value's bytes. A text includes its closing zero, even if DataSize doesn't.
 std::string_view SourceBytes(const TKarteiExprToken& source) {
     const auto size = static_cast<std::size_t>(source.DataSize());
     const bool isText =
@@ -339,7 +339,7 @@ void AssignBytes(TKarteiExprToken& result, const TKarteiExprToken& source) {
     if (isText && size > 0) result.Value.Data()[size - 1] = 0;
 }
 
-// Converts the value inside the result's own buffer.
+// Copies the value to `result` and converts it there.
 void AssignConverted(TKarteiExprToken& result, const TKarteiExprToken& source, int localeID) {
     const std::string_view value = SourceBytes(source);
     const int size = static_cast<int>(value.size());

@@ -1,6 +1,6 @@
-// An open file as one of its users sees it, with settings and a position of its own.
+// An open file as one of its users sees it, with its own settings and position.
 //
-// Only one thread at a time may use an object; any number of objects may have the same file open.
+// One thread at a time may use an object. Several objects may have the same file open.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -72,8 +72,9 @@ public:
     void CopyFromFile(const std::string& fromName, const TKarteiCopyFileEvent& onCopyFile = {},
                       int progressPercent = 1);
 
-    // CopyTo writes this file at the current position of `target`. CopyFrom reads it from that of
-    // `source`. One file may hold several copies. totalBytes is the uncompressed length.
+    // CopyTo writes this file at the current position of `target`, which may hold several copies.
+    // CopyFrom restores it from the current position of `source`. totalBytes is the uncompressed
+    // length.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,

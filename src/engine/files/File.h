@@ -81,7 +81,7 @@ private:
     std::atomic<bool> FLocksFail = false;
 };
 
-// A file in memory. The registry keeps it and its contents even while it isn't open.
+// A file in memory. TKarteiFileRegistry keeps its contents even while it isn't open.
 class TKarteiMemoryFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;

@@ -170,8 +170,8 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     }
 }
 
-// Opens the file exclusively. Doesn't need the right to write it, but uses the right if possible:
-// while the file is only opened for reading, others can still open it.
+// Opens the file for writing, so that nobody else can open it. Without the right to write, opens it
+// for reading, and others can still open it.
 TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     const bool needsRight = !file && (errno == EACCES || errno == EROFS);

@@ -116,7 +116,7 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         }
     }
 
-    // If the constant became BCD, compare only four decimals: further ones of a Float are rounding
+    // If a Float was converted to BCD, compares only four decimals: further ones are rounding
     // errors.
     const TKarteiExprToken exact = ConvertedTo(dtBcd, sizeof(TKarteiBcd), 4, given);
     const int difference = CompareConstants(isBcd && !exact.IsNull ? exact : given, constant);

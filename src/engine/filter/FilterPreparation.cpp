@@ -272,7 +272,7 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
         return node;
     }
     if (isBetween) return SplitBetweenAfterCut(std::move(node), differences[1], differences[2]);
-    // Removes constants that were cut: no value in the column equals them.
+    // Removes constants that no value of the column's type can equal.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));
     }
@@ -283,8 +283,8 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
 TKarteiExprTokenPtr TPreparation::PrepareFunction(TKarteiExprToken& token) const {
     TKarteiExprTokenPtr node = CopyNode(token);
     for (const auto& argument : token.ArgumentExpTokens) {
-        // WHEN and THEN of a CASE are lists of values. PrepareOrFold() would replace a list without
-        // columns by a single constant.
+        // WHEN and THEN of a CASE are lists of values. PrepareOrFold() would replace a list of
+        // constants by a single one.
         const bool isList =
             argument->TokenOperator == eoCASEOPTION || argument->TokenOperator == eoCASERESULT;
         node->ArgumentExpTokens.push_back(isList ? Prepare(*argument) : PrepareOrFold(*argument));

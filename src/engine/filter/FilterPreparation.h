@@ -14,8 +14,9 @@
 
 namespace kartei {
 
-// Returns the prepared condition as a new tree. In `token`, only computed values change. Throws if
-// a constant can't be computed, such as SQRT(-1). The flags are those of TKarteiFilterOptions.
+// Returns the prepared condition as a new tree. In `token`, changes only the values of the nodes.
+// Throws if a constant can't be computed, such as SQRT(-1). The flags are those of
+// TKarteiFilterOptions.
 TKarteiExprTokenPtr PrepareFilterTokens(TKarteiExprToken& token, int localeID, bool caseInsensitive,
                                         bool noPartialMatch,
                                         const TKarteiEvaluateFieldEvent& onField);
@@ -28,9 +29,9 @@ TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
                                           const TKarteiEvaluateFieldEvent& onField,
                                           int* difference = nullptr);
 
-// Converts the constant to typeToken's type. If the type can't hold the number, cuts it and sets
-// InvalidValue, since no value of the type equals the number. Returns 1 if the number is above the
-// cut one, -1 if it is below, otherwise 0.
+// Converts the constant to typeToken's type. If the type can't hold the number, stores a value near
+// it (2 for 2.5) and sets InvalidValue. Returns 1 if the number is above the stored value, -1 if it
+// is below, otherwise 0.
 int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToken& typeToken);
 
 // Returns "Sm" for "Sm*": the text before the wildcards if they are all at the end, otherwise
