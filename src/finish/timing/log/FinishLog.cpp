@@ -278,8 +278,8 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// Returns whether the runner's finish is a finish punch and not a time of the log. The finish may
-// be up to three minutes after the row's punch, since unsure runners punch again.
+// Returns whether the runner's finish is the finish punch on his card, not this row's time. He may
+// have punched again up to three minutes after the row's punch.
 bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
@@ -340,7 +340,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // A finish from a card usually differs from the measured time by some seconds.
+        // Smaller differences between a finish from a card and the measured time are normal.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
@@ -388,7 +388,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
-        // On a leg with extra runners, the time belongs to another runner if this one has a finish.
+        // On a leg with extra runners, the time is another runner's if time.LNr has a finish.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
         const bool isOfOtherRunner =
@@ -525,7 +525,7 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
     return former;
 }
 
-// Older versions stored punches without a date.
+// Older versions stored punches without a date. They belong to the race of the next dated row.
 void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> idNrsToDelete, sameRace;
     for (const auto& [idNr, row] : rows_) {

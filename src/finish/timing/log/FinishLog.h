@@ -69,9 +69,8 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called if the receiver PC, to which the finishes are sent, must get a change: a runner has
-    // lost his finish, or a row has become a finish. The caller of a correction sends the corrected
-    // row.
+    // Called if a runner has lost his finish, or if a row has become a finish, so that the handler
+    // sends this to the receiver PC. After a correction, the caller itself sends the corrected row.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -84,12 +83,12 @@ public:
     // newly entered cards. May give the times of the last minute to other runners. Cheap if nothing
     // has changed.
     void RefreshAndApplyPending();
-    // Call this after starts or the runners of cards have changed. Writes pending times to the
-    // teams, and assigns the times and punches of a card to its new runner.
+    // Call this after start times have changed or cards have got other runners. Writes pending
+    // times to the teams, and assigns the times and punches of a card to its new runner.
     static void ApplyEntryChanges();
-    // Call this after two runners of a team have exchanged legs and cards. Times with a typed start
-    // number don't move with the cards, so this swaps the two legs' times if the earlier leg has
-    // the later time.
+    // Call this after two runners of a team have exchanged legs and cards. Swaps the times of the
+    // two legs if the earlier leg has the later time, since times with a typed bib number don't
+    // move with the cards.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -123,8 +122,8 @@ public:
     // Returns by how much this PC's clock is ahead of the timing device's. This corrects times
     // taken with the space bar if the device fails.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed this time of day. Corrects the
-    // clock's error by earlier punches or times.
+    // Returns how many milliseconds ago the station's clock showed `codeZeit`. Estimates the
+    // clock's error from earlier punches, or else from measured times.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that couldn't be written to their teams before, but can be now.
     std::vector<TLogRow> PendingTimes() const;
@@ -137,7 +136,7 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
     };
-    // May also assign the punches of the last minute to other times.
+    // Adds the time to the log. Punches of the last minute may then get another time than before.
     TStored AppendFinishLog(const TMeasuredTime& time);
     // Stores a punch in its runner's row or in a new one. If the time of another row fits the punch
     // better, moves the punch there.
@@ -210,7 +209,7 @@ private:
     // FinishLogCorrections.cpp
     const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
     // Stores the changes that `plan` returns, and the resulting finishes of the teams. Calls
-    // OnFinishGained for new finishes, unless the caller sends them to the receiver PC.
+    // OnFinishGained for new finishes unless `callerSendsFinishes` is true.
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSendsFinishes = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     // Both functions write the rows that have lost their finish into `cleared`.
@@ -246,8 +245,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // Rows that other PCs have changed, as they were before. This PC tells the PC that receives the
-    // finishes, since the others may not be connected to it.
+    // Rows that other PCs have changed, as they were before. OnFinishLost and OnFinishGained report
+    // these changes too, since the other PCs may be unable to send them.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // The period in which this PC reassigns recent times to runners. Each time or punch that this

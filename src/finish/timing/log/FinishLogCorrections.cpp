@@ -170,7 +170,8 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// The PC that receives the finishes gets only the card number, and takes the first runner with it.
+// Returns whether the row's runner is the first one with this card. The PC that receives the
+// finishes gets only the card number, and assigns the finish to this first runner.
 bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -233,9 +234,9 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
 // A person has assigned `time` to a runner. Returns the row with this runner's nearest punch, which
 // the caller moves to `time`.
 //
-// Returns nullptr if the punch must stay with the measured time in its row: because a person has
-// assigned that time too, or because it is a minute or more from `time`, so that the typed number
-// may be wrong.
+// Returns nullptr if the punch must stay in its row. This is so if a person has assigned the row's
+// measured time too, or if that time is a minute or more from `time`, which may then have a wrong
+// bib number.
 const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -311,7 +312,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     return isDone;
 }
 
-// Assigns the time to the typed runner, even if the program has assigned it to another one since.
+// Assigns the time even if the program has assigned it to another runner after the user saw it.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindRow(seen.IdNr);
@@ -329,7 +330,6 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// The punch of the time's former runner may be matched with another time.
 bool TFinishLog::UnassignOrDelete(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

@@ -126,8 +126,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// People may have typed only the team and the leg for a time, although the leg has several runners.
-// Assigns the nearest such time to the runner of this punch.
+// If a leg has extra runners, people may have assigned a time only to the team and the leg. Assigns
+// the nearest such time to the runner of `punch`.
 void TFinishLog::AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch) {
     const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(punch));
     if (!owner) return;
@@ -181,13 +181,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
-            // If this card also punched minutes earlier or later, the program may have matched that
-            // punch with another runner's time. So the new punch gets a row of its own.
+            // If `ownRow` holds a punch of this card minutes earlier or later, its time may be
+            // another runner's. The new punch then gets a row of its own.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If it is unknown which of the card's owners has punched, a row with a bib number
-            // may be another owner's.
+            // If it is unknown which of the card's owners has punched, rejects rows with a bib
+            // number: they may be another owner's.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
@@ -290,8 +290,8 @@ bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Stores nothing if another PC has changed one of the rows. Leaves out finishes that people have
-// replaced, with all changes of the same TGroup. Returns false if a table or team is locked.
+// Stores nothing if another PC has changed one of the rows. Leaves out each TGroup with a finish
+// that people have replaced. Returns false if a table or team is locked.
 bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
@@ -317,9 +317,9 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the stored one again. Returns `stored`, with a new IdNr if
-// its punch has moved to another row. Clears IsToSend if the row has changed, since the change was
-// already reported.
+// Matches the times and punches around the row stored.IdNr again. If its punch has moved to another
+// row, returns the IdNr of that row. Clears IsToSend if the row has changed, since OnFinishGained
+// has then reported it.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;

@@ -90,8 +90,8 @@ struct TLogRow : TLogAssignment {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
     }
     bool operator==(const TLogRow&) const = default;
-    // Returns whether the two runners may have changed places between the line and the station.
     static constexpr int Near = 2 * Zeit::Sekunde;
+    // Returns whether the two rows' runners may have punched in another order than they finished.
     bool CanBeSwappedWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 

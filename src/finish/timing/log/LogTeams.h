@@ -67,15 +67,15 @@ public:
     // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error.
     //
-    // On a leg with extra runners, the best one counts for the team. There, the LNr 2 may stand for
-    // any runner of leg 2. Set `isRunnerChosen` if a person or the card has chosen the one with
-    // this LNr.
+    // If leg 2 has extra runners, the LNr 2 may stand for any of them. The time is then stored for
+    // none (LogFehler::XtraOpen). Set `isRunnerChosen` if a person or the card has chosen the
+    // runner with the LNr 2.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
     bool CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen = false);
     // Deletes the runner's finish if it is the time of this row, and restores "N Ang" (not started)
-    // if he had it before. Returns true if the deleted finish had counted.
+    // if he had it before. Returns true if the deleted finish had counted for his result.
     bool ClearLegResult(const TLogRow& row);
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
@@ -91,7 +91,7 @@ public:
     // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,
     // returns the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
-    // Returns the runners of a leg with extra runners, each with the LNr (201 …) that stays his.
+    // Returns the runners of a leg with extra runners. Gives each an LNr of his own (201 …).
     std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
 
 private:

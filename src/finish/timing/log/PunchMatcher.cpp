@@ -10,8 +10,8 @@
 // Assumptions about runners, as probabilities and seconds. Rough values are enough: half or twice
 // the value hardly changes a result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-// The probability that a time or punch is unpaired if the previous one is, too. Then the punches
-// are probably trials, or nobody takes the times.
+// The probability that a time or punch is unpaired if the previous one is. Several in a row are
+// likely: people test the station, or nobody takes the times.
 static constexpr double UnpairedAgainProbability = .5;
 static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body
 static constexpr double PunchDuration = 1;  // s, while the next runner waits
@@ -67,9 +67,9 @@ void ComputeMomentsAndSort(std::vector<TObservation>& all) {
         all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
 }
 
-// If a device and the space bar both take times, the device's times count. But if the device lacks
-// three successive times of the space bar, it has failed. Compares the moments of arrival, since
-// the clocks of two PCs may differ.
+// If a device and the space bar both take times, only the device's times count. But if the device
+// has missed three of the space bar's times in a row, it has failed, and these times count.
+// Compares the moments of arrival, since the clocks of two PCs may differ.
 void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -152,8 +152,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the light beam has failed, returns the usual delay of a punch before the failure, otherwise
-// std::nullopt. If the delay weren't fixed, the many punches without a time could get wrong times.
+// If the light beam has failed, returns the usual delay between time and punch before the failure,
+// otherwise std::nullopt. With other delays, later punches could be matched with wrong times.
 std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -185,8 +185,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
-        // Between two pairs, takes unpaired punches before unpaired times. Other orders would add
-        // the same pairing to the sum again.
+        // Counts each pairing only once: between two pairs, unpaired punches always come before
+        // unpaired times.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -258,7 +258,7 @@ struct TPair {
 };
 
 // Returns the most probable pairs in which later punches have later times. A punch may stay without
-// a time. Pairs that may no longer change are kept, and limit the choice of the others.
+// a time. A time or punch whose IsOpen is false can only keep its partner.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
@@ -300,7 +300,7 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Assumes that the runner rested before he punched, and returns the last time without a punch.
+// Returns the last finish time without a punch, since the runner may have rested before he punched.
 // Returns nullptr in a crowd, where he more likely ducked below the light beam. Also returns
 // nullptr if the punch is known only from the card: then the PC has missed the time too.
 TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
@@ -362,8 +362,8 @@ TLogRow RowWithPunch(const TObservation& time) {
     return row;
 }
 
-// Computes a time for a punch that has none, from the distance to the last measured time before it,
-// or else to the first one. A punch long before the first time was a trial, and gets no time.
+// Computes a time for a punch that has none, by converting punch.LineMoment to the clock of the
+// measured times. A punch long before the first time was a trial, and gets no time.
 TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
     TLogRow row = *punch.Row;
     if (row.IsMeasured()) {
@@ -415,8 +415,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // A typed time arrives late. People read it from the clock that took the last measured
-            // time, so the difference to `last` gives its moment.
+            // A typed time is stored late. Its difference from `last` tells when the runner
+            // finished, since people read both times from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
@@ -432,8 +432,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), excluded.begin());
 
-    // If there may be older rows, leaves the oldest punches unchanged, since their times may be
-    // missing.
+    // If rows_ is full, leaves its oldest punches unchanged: their times may be in older rows of
+    // the log.
     const double completeSince = rows_.size() < MaxRows
                                      ? -INFINITY
                                      : counting.front().Moment + ReassignSeconds + LongestRest;
@@ -447,8 +447,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If people have typed the bib numbers of runners who finished close together, these probably
-    // punched in another order. Excludes them from the matching.
+    // Excludes pairs that people have assigned if another runner finished within two seconds: these
+    // runners may have punched in the wrong order.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

@@ -11,9 +11,9 @@
 // a time may still change, because new times and punches arrive or expected ones don't. What people
 // have typed stays.
 //
-// Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
-// failed do they determine the usual delay. A punch gets another time only if that is clearly more
-// probable.
+// Earlier results are ignored, so that one mistake doesn't cause the next. Only if the beam has
+// failed, the usual delay is taken from them. A punch gets another time only if that is clearly
+// more probable.
 //
 //     for (const auto& [before, after] : TPunchMatcher(lastRows, nullZeit).ComputeChanges()) …
 #pragma once
@@ -38,7 +38,7 @@ public:
     TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
     // Returns by how much the station's clock is ahead of the clock that takes the times, or
-    // std::nullopt if no time was taken yet. Compares when this punch and the last time arrived.
+    // std::nullopt if no time was taken yet. Assumes that times and punches arrive equally fast.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
     // Returns the changes that bring each punch into the row of its most probable time.
