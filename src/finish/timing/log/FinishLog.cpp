@@ -340,7 +340,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // Smaller differences between a finish from a card and the measured time are normal.
+        // Smaller differences between a card's finish and the measured time are normal.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
@@ -388,7 +388,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
-        // On a leg with extra runners, the time is another runner's if time.LNr has a finish.
+        // On a leg with extra runners, the time is another runner's if time.LNr has finished.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
         const bool isOfOtherRunner =
@@ -430,15 +430,15 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.ComputeFCode(row)) {
         return false;
     }
-    // A correction may remove the leg's start for a moment. Until there is a start again, a time
-    // refused as too early stays refused.
+    // A correction may remove the leg's start for a moment. Until it is back, a time refused as too
+    // early stays refused.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
            team->Leg(leg).Start < Zeit::Keine;
 }
 
-// Does nothing if another PC has applied the row already.
+// Does nothing if another PC has applied the row.
 bool TFinishLog::ApplyPendingRow(TLogRow row, bool reportsFinish) noexcept {
     TryChanges(logDB_, [&] {
         StoreChanges(
@@ -525,7 +525,7 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
     return former;
 }
 
-// Older versions stored punches without a date. They belong to the race of the next dated row.
+// Punches of older versions have no date. They belong to the race of the next dated row.
 void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> idNrsToDelete, sameRace;
     for (const auto& [idNr, row] : rows_) {

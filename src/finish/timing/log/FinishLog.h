@@ -69,8 +69,9 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called if a runner has lost his finish, or if a row has become a finish, so that the handler
-    // sends this to the receiver PC. After a correction, the caller itself sends the corrected row.
+    // Called if a runner has lost his finish, or if a row has become a finish. The handler informs
+    // the PC that receives the finishes. After a correction, the caller itself sends the corrected
+    // row.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -86,9 +87,9 @@ public:
     // Call this after start times have changed or cards have got other runners. Writes pending
     // times to the teams, and assigns the times and punches of a card to its new runner.
     static void ApplyEntryChanges();
-    // Call this after two runners of a team have exchanged legs and cards. Swaps the times of the
-    // two legs if the earlier leg has the later time, since times with a typed bib number don't
-    // move with the cards.
+    // Call this after two runners of a team have exchanged legs and cards. Swaps the legs' times if
+    // the earlier leg has the later time, since times with a typed bib number don't move with the
+    // cards.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -96,7 +97,7 @@ public:
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
     // Updates the team in Teams, or removes it there if it doesn't exist. Returns false if the
-    // tables can't be read now.
+    // tables can't be read.
     bool ReadTeamIfReachable(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a time for which only the bib number was typed: the leg on which the
@@ -112,7 +113,7 @@ public:
     TTimedRunners TimedRunners() const;
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
-    bool HasRunnerWithoutTime(const TLogRow& row) const; // the runner has punched, but has no time
+    bool HasRunnerWithoutTime(const TLogRow& row) const;
     // Returns the other times that are at most TLogRow::Near away.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
@@ -136,7 +137,7 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
     };
-    // Adds the time to the log. Punches of the last minute may then get another time than before.
+    // Adds the time. Punches of the last minute may then get another time than before.
     TStored AppendFinishLog(const TMeasuredTime& time);
     // Stores a punch in its runner's row or in a new one. If the time of another row fits the punch
     // better, moves the punch there.

@@ -171,7 +171,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
 }
 
 // Returns whether the row's runner is the first one with this card. The PC that receives the
-// finishes gets only the card number, and assigns the finish to this first runner.
+// finishes gets only the card number, and assigns the finish to this runner.
 bool TFinishLog::IsOfFirstChipOwner(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });

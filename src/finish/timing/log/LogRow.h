@@ -91,7 +91,7 @@ struct TLogRow : TLogAssignment {
     }
     bool operator==(const TLogRow&) const = default;
     static constexpr int Near = 2 * Zeit::Sekunde;
-    // Returns whether the two rows' runners may have punched in another order than they finished.
+    // Returns whether the two runners may have punched in another order than they finished.
     bool CanBeSwappedWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 

@@ -136,7 +136,7 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
-// Tries all time formats, since the finish may have been stored when times were less exact.
+// The finish may have been cut to any of these time formats.
 static bool MatchesFinish(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
@@ -245,8 +245,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag
 }
 
 // Ensures that the runner who counts for the team also has a record as an extra runner. Returns its
-// LNr (201, 202 …), or the leg's number if nobody is entered. The runner must be the current record
-// of teilnStDB_.
+// LNr (201 …), or the leg's number if nobody is entered. The runner must be the current record of
+// teilnStDB_.
 int TLogTeams::EnsureXtraLNrOfOwnRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

@@ -67,9 +67,8 @@ public:
     // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error.
     //
-    // If leg 2 has extra runners, the LNr 2 may stand for any of them. The time is then stored for
-    // none (LogFehler::XtraOpen). Set `isRunnerChosen` if a person or the card has chosen the
-    // runner with the LNr 2.
+    // If leg 2 has extra runners, LNr 2 may stand for any of them. So set `isRunnerChosen` if a
+    // person or the card has chosen the runner with LNr 2. Otherwise, no finish is stored.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.

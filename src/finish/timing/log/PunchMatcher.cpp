@@ -68,8 +68,8 @@ void ComputeMomentsAndSort(std::vector<TObservation>& all) {
 }
 
 // If a device and the space bar both take times, only the device's times count. But if the device
-// has missed three of the space bar's times in a row, it has failed, and these times count.
-// Compares the moments of arrival, since the clocks of two PCs may differ.
+// has missed three of the space bar's times in a row, it has failed, and the space bar's times
+// count. Compares the moments of arrival, since the clocks of two PCs may differ.
 void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -153,7 +153,7 @@ struct TPairProbabilities {
 };
 
 // If the light beam has failed, returns the usual delay between time and punch before the failure,
-// otherwise std::nullopt. With other delays, later punches could be matched with wrong times.
+// otherwise std::nullopt. Other delays could match later punches with wrong times.
 std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -415,8 +415,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // A typed time is stored late. Its difference from `last` tells when the runner
-            // finished, since people read both times from the same clock.
+            // A typed time is stored late. Its difference from the last measured time tells when
+            // the runner finished, since people read both from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit

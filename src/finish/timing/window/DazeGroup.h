@@ -15,7 +15,6 @@ public:
     TZNIntegerEdit* fld_DazeCodeNr;
     TZNRadioButton *rb_dazeTyp250, *rb_dazeTypDazetag, *rb_dazeTypOnline;
 
-    // Called after the user has changed the code mode or the type.
     TEvent<> OnCodeModeChange, OnTypChange;
 
     int ChosenTyp() const; // see DazeTyp

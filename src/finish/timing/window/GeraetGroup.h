@@ -37,11 +37,11 @@ public:
     void SelectRememberedOrFree();
     // Connects the driver to the device, unless another window has opened it.
     void UseDeviceIfFree(const QString& name);
-    // When a device has started, call AcceptAndSaveDevice() if the window can use it, otherwise
-    // ReleaseIfReplacement(). If the device only replaces a missing one, ReleaseIfReplacement()
-    // releases it for other windows, waits for the missing one and returns true. If that one has
-    // come back, IsMissing() returns false, and the window must connect it.
+    // Call this if the window can use the started device.
     void AcceptAndSaveDevice();
+    // Call this if the window can't use the started device. If that device replaces a missing one,
+    // releases it for other windows, selects the missing one again and returns true. If IsMissing()
+    // is then false, the missing one is back, and the caller must connect it.
     bool ReleaseIfReplacement();
     bool IsMissing() const { return isMissing_; } // the driver's device isn't plugged in
 

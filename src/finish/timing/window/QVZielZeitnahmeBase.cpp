@@ -1,4 +1,4 @@
-// Opening and closing of the window, its settings, its status line and the emergency mode.
+// The window's opening and closing, settings, status line and emergency mode.
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 
 #include "base/Abort.h"
@@ -67,7 +67,7 @@ void TQVZielZeitnahmeBaseForm::InitStatusLine() {
     WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint, separator, ZnLED, CSLed});
 }
 
-// Later, the log opens its tables by itself.
+// Once the window exists, the log opens its tables by itself.
 void TQVZielZeitnahmeBaseForm::OpenTables() {
     if (!Creating) return;
     try {
@@ -296,8 +296,8 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     fld_StartNr->setFocus();
     EnableControls();
 
-    // Stores no new times or punches until the user has decided about the old times: a new punch
-    // could be paired with an old time.
+    // Stores nothing until the user has decided about times of former competitions: a new punch
+    // could be paired with one of them.
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
     const QScopedValueRollback holds(isLogShown_, false);
     log_.Reload();
@@ -345,7 +345,7 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
     OfferDeviceToOtherWindows();
-    ProcessDeviceItems(); // what has come while the question was open
+    ProcessDeviceItems(); // what came while the question was open
     AssignAndReleaseHeldItems();
     StoreAndSendWaiting();
     gb_CSDevice->ApplyChosenBaud();

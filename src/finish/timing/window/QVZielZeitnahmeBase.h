@@ -156,7 +156,7 @@ protected:
     void ProcessDeviceItems(); // moves what the drivers have into the lists
     // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
-    // Translates the text. 0 hides the warning.
+    // Translates the text. Hides the warning if `clockErrorMs` is 0.
     void ShowClockWarning(const QString& text, qint64 clockErrorMs);
     TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
 
@@ -198,7 +198,7 @@ private:
     void SetStoringStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
-    // Marks missing or unknown numbers, and aborts.
+    // Aborts if the typed bib number or leg is missing or unknown.
     TStartNrListe::TEntry TypedRunnerOrAbort(int zeit);
     bool IsStartNrSurelyUnknown(int startNr);
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
@@ -229,7 +229,7 @@ private:
 
     // ZeitnahmeTransfer.cpp
     QByteArray RecordToSend(const TLogRow& row) const;
-    bool IsSent(const TLogRow& row) const; // whether it was sent with its present values
+    bool IsSent(const TLogRow& row) const; // with its present values
     void HandleSendState(int idNr, const QByteArray& record, TRecordSender::TState state);
     void UpdateSentColumn();
     void SendZeitExt(int idNr);
@@ -255,7 +255,7 @@ private:
     TWaitingTimes waiting_;
     TWaitingTimes held_;                   // from the devices, while they are stopped
     std::optional<TChipSatz> ChipTeilnRpt; // converts punch times to competition times
-    QHash<int, TGridRecord> records_;      // by the IdNr of the row
+    QHash<int, TGridRecord> records_;      // by IdNr of the row
     QHash<int, QByteArray> sentRecords_;   // what was last sent for a row, by IdNr
     TGridButtonProperties xtraButton_;
     TGridRecord edited_ = TGridRecord::None; // the record that the user is editing
@@ -267,12 +267,11 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
-    QString followedStation_;  // board number of the station
-    int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
-    int timesAhead_ = 0;       // the same, computed only from the station's times
-    // Versions of the settings (LastTimeBasisVersion): in use, and of the displayed rows.
-    int appliedSettingsMark_ = -1;
-    int shownSettingsMark_ = -1;
+    QString followedStation_;      // its board number
+    int deviceClockAhead_ = 0;     // by which the station's clock is ahead of the PC's
+    int timesAhead_ = 0;           // the same, computed only from the station's times
+    int appliedSettingsMark_ = -1; // LastTimeBasisVersion of the settings in use
+    int shownSettingsMark_ = -1;   // the same when the grid was filled
     bool isCorrecting_ = false;
     std::vector<int> unnumberedTimes_; // IdNrs of recent space bar times without a number
     QDateTime lastNumberedAt_;         // when such a time last got its number

@@ -27,7 +27,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // Tries again to create the driver, which the chosen device types may allow by now.
+        // Creates the driver if the device types chosen before didn't allow it.
         if (!ZeitnahmeTreiber) StopAndSwitchTimingTyp();
         ConnectZnDevice();
     };
@@ -129,13 +129,13 @@ void TQVZielZeitnahmeDazeForm::StopAndSwitchTimingTyp() {
 
 // --- Connecting ---
 
-// If a driver's device is unplugged, the driver selects the device of the window's other driver.
-// That device must keep running.
 bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
     }
+    // After a device is unplugged, the window connects unattended. Its driver has then selected the
+    // other driver's device, which must keep running.
     if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
     HandleDeviceFehler(
@@ -170,7 +170,7 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
 void TQVZielZeitnahmeDazeForm::StartZnLeseStation() {
     ZeitnahmeTreiber->KeepQuiet = IsConnectingUnattended();
     const bool isStarted = Guarded([this] { ZeitnahmeTreiber->StartLeseStation(); });
-    if (!ZeitnahmeTreiber) return; // the window has closed meanwhile
+    if (!ZeitnahmeTreiber) return; // the window has closed
     if (!std::exchange(ZeitnahmeTreiber->KeepQuiet, true)) {
         ZeitnahmeTreiber->LastErrorCode = ChipFehler::NoError; // the driver has shown it
     }

@@ -48,8 +48,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
-        // Shows the hint unless the user is typing a text, or the focused control, except a check
-        // box, may use the key. `form` itself receives only keys that no control has used.
+        // Shows no hint if the user is typing a text, or if the focused control uses the key for
+        // more than a check mark. `form` itself receives only keys that no control has used.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -130,7 +130,7 @@ void TQVZielZeitnahmePCUhrForm::HandleDeviceFehler(const QString& text) {
     TQVZielZeitnahmeBaseForm::HandleDeviceFehler(text);
 }
 
-// Updates the clock exactly at each full second.
+// Updates the clock at each full second.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * UpdatePCClockAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
@@ -172,8 +172,8 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
     // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
-    // Qt may report such a press as a new one, so FormKeyDown() ignores it. Elsewhere, two real
-    // presses may have the same timestamp.
+    // Qt may report such a press as a new one, so FormKeyDown() ignores it. On other systems, two
+    // real presses may have the same timestamp.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

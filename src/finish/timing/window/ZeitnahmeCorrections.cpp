@@ -64,8 +64,7 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// If the leg has extra runners and none was chosen, returns whether all runners of the leg have
-// finished.
+// Returns whether the runner has finished, or all runners of the leg if he may be any of them.
 bool TQVZielZeitnahmeBaseForm::HasAllFinishes(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
@@ -84,8 +83,8 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Shows the time that gets the next typed bib number. Times that have no number after 15 seconds
-// may belong to no runner. Then the next number is for a new time.
+// Shows the time that gets the next typed bib number. Leaves out times that have had no number for
+// 15 seconds, since they may belong to no runner.
 void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
@@ -147,8 +146,8 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
 
 // --- Times ---
 
-// People type a runner's number and press the space bar when he finishes. So the typed number has
-// priority over the waiting ones. If it was typed for another time, the new time gets no runner.
+// Stores the time for the typed bib number, or else for the next waiting one. If the typed number
+// is meant for another time, which was typed or has no number yet, the new time gets no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {
@@ -351,8 +350,8 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Preselects the runner who has the time, or the only one without a time. Otherwise selects nobody,
-// so that Enter alone decides nothing.
+// Preselects the row's current runner, or else the only runner without a finish. Otherwise selects
+// nobody, so that Enter alone decides nothing.
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
@@ -392,7 +391,7 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     EndXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
-    // Leaves the leg's cell, where an open editor would show the runner's LNr instead of the leg.
+    // Leaves the leg's cell: for an extra runner, an open editor would show 201 instead of leg 2.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 
