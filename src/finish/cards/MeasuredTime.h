@@ -9,5 +9,5 @@ std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
 // If the runner has no finish time yet, assigns the measured time that probably belongs to the
 // finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns his radio
-// punch instead. It may have arrived before he was entered with this card.
+// punch instead, even if it arrived before he was entered with this card.
 void AssignMeasuredTime(TCardTables& db, const TStoredCard& card);

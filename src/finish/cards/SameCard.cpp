@@ -34,7 +34,7 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// If `read` has later control punches, the runner has begun another run without clearing the card.
+// Control punches after the last punch of `stored` belong to a new run with an uncleared card.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);

@@ -17,7 +17,7 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
     transaction.Commit();
 }
 
-// An extra runner who counts for his team has a second record, which is updated too.
+// Also updates the second record of an extra runner whose result counts for his team.
 TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
@@ -30,7 +30,7 @@ TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result)
 // --- Cards ---
 
 bool CreditControl(TChipSatz& card, int codeNr) {
-    // An empty card shows no run. Crediting a control mustn't make it look like one.
+    // If a card is empty, its runner may not have run. A credited control would look like a run.
     if (card.Stempel.empty()) return false;
     const auto isMissing = [&] {
         const TTeilnStempelList missing = card.GetMissingPosten();
@@ -98,8 +98,8 @@ std::vector<int> SetNotStartedAndListSkipped(TCardTables& db, std::span<const in
         const std::optional<TChipSatz> card = db.LocateAndLoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
-    // Corrects extra runners last: one of them may then take over the leg's record, whose former
-    // runner must have been corrected by then.
+    // Corrects extra runners last. One of them may take over the record of the leg's runner, who
+    // must be corrected before that.
     std::vector<int> sortedIdNrs(idNrs.begin(), idNrs.end());
     std::ranges::stable_partition(sortedIdNrs, [&](int idNr) {
         return !db.Locate(idNr) || !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();

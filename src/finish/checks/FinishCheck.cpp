@@ -49,7 +49,7 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// Before a chasing start, no runner of the leg starts, even if his teammate is back.
+// On a leg with a chasing start, a runner waits for that start, even if his teammate is back.
 static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
@@ -180,9 +180,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Returns the runner's latest possible start. If his start isn't sure, this is when the first
-// runner of the previous leg came back. If all runners of that leg dropped out, it is the mass
-// start or, without one, the time when the last of them dropped out.
+// Returns the runner's start if it is sure. Otherwise returns when the first of his teammates on
+// the previous leg came back. If all of these dropped out, returns the mass start or, without one,
+// the time when the last of them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassRestartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -253,8 +253,8 @@ auto TFinishCheck::LegFinishesBetween(const TZielLaeufer& laeufer, int from, int
                                  finishes_.upper_bound(at(to + 1)));
 }
 
-// Returns whether another runner of the class and leg finished so close to a guessed time that the
-// rank is uncertain.
+// Returns whether the runner's rank is uncertain: he may have got a rival's finish time, or his
+// time is guessed and close to a rival's.
 bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     constexpr int tolerance = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;

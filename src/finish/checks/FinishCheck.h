@@ -1,5 +1,5 @@
 // Finds what is still open at the finish: runners who may still be out, incomplete results, and
-// legs with extra runners that don't have the right time.
+// legs where an extra runner is better than the runner who counts.
 //
 // People search for missing runners by this list. So a runner is removed only by sure evidence of
 // this race: a finish after his start, a card that shows his run (not one only tried out at the
@@ -36,7 +36,7 @@ public:
 
     const TSightings& Sightings() const { return sightings_; }
 
-    // Returns false for vacant places where nobody is entered, and for reserve teams.
+    // Returns false for reserve teams, and for vacant start places that no team has taken.
     static bool TakesPart(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissingByKat() const; // by KatNr, without the reserve class
@@ -49,8 +49,8 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns FindUntimedZielStempel() if this punch surely belongs to the run. Otherwise returns
-    // the runner's latest punch at a control, the start or the check, preferably a sure one.
+    // Returns the runner's untimed finish punch if it surely belongs to his run, otherwise his
+    // latest punch at a control, the start or the check. Prefers sure punches to later ones.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;

@@ -61,14 +61,14 @@ public:
     // Returns the runner's first finish punch after `start`. An earlier finish punch belongs to a
     // teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // Returns the runner's last finish punch without a reliable time: the finish log has no time
-    // for it, only a guessed one, or one that isn't assigned to a runner of the leg yet.
+    // Returns the last of the runner's finish punches without a reliable time: the time in the
+    // finish log is missing or guessed, or the leg's runner hasn't been chosen yet.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 
-    // Returns whether a card or finish received at this moment counts for this race. After the
-    // race, compares it with the latest card or finish instead of the current time.
+    // Returns whether a card or finish received at `read` counts for this race. Compares `read`
+    // with the current time or, after the race, with the time of the latest card or finish.
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;

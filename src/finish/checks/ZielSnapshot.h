@@ -35,7 +35,7 @@ struct TZielLaeufer : TRaceRunner {
 };
 
 struct TZielStaffel : TRaceTeam {
-    // A vacant place where nobody is entered.
+    // A vacant start place that no team has taken.
     bool IsUnoccupied = false;
     std::vector<TZielLaeufer> Laeufer;
 

@@ -36,7 +36,6 @@ class TCardTablesOfForm {
 public:
     explicit TCardTablesOfForm(QWidget* form) : form_(form) {}
 
-    // Shows a message and returns false if `work` fails.
     bool RunShowingErrors(const std::function<void(TCardTables& db)>& work);
     void Close() { db_.reset(); }
 

@@ -191,8 +191,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
-    // If another runner of the leg now counts for the team, the two have exchanged their records,
-    // so all rows are read again.
+    // If the correction changes who counts for the team on this leg, two runners exchange their
+    // records. So all rows are read again.
     runner == former ? ShowFocusedCard() : RefreshData();
 }
 

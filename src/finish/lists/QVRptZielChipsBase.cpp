@@ -64,12 +64,11 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
     return zeile;
 }
 
-// Returns the punches or, for "Fehlstempel", the controls of the course. The finish follows and,
-// after a gap, the punches that don't belong to the course.
+// Returns the card's punches and the finish. For the list "Fehlstempel", returns the controls of
+// the course, the finish and, after a gap, the punches at other controls.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // The list of mispunches shows times since the start, since runners know how long they were
-    // out.
+    // The list "Fehlstempel" shows times from the start: runners know how long they were out.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

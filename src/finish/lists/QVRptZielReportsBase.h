@@ -1,5 +1,5 @@
-// The base of the lists of runners by the state of their result. Each opens with all runners
-// selected.
+// The base of the lists that show who has a result and who doesn't. Each list opens with all
+// runners selected.
 #pragma once
 
 #include "finish/lists/ZielListForm.h"

@@ -124,9 +124,9 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr that the row's runner has in `former`, the list before it was read again, or
-// std::nullopt if he is new. If his name or card number was corrected, finds him by his current
-// IdNr.
+// Returns the IdNr that the row's runner has in `former`, the list before the last refresh, or
+// std::nullopt if he is new. Compares team, leg, name and card or, if one of these was corrected,
+// the IdNr.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners
@@ -158,7 +158,7 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Selects a new runner if all runners were selected, or if his leg is selected.
+// Keeps the selection. Also selects new runners if all runners or their leg were selected.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;

@@ -7,7 +7,6 @@
 #include "finish/checks/ZielSnapshot.h"
 #include "reports/window/ListForm.h"
 
-// The fields of the selection.
 namespace Ausw {
 constexpr auto IdNr = "IdNr", StartNr = "StartNr", LNr = "LNr", Club = "Club", StBez = "StBez",
                KatKurz = "KatKurz", Bahn = "Bahn", Kombi = "Kombi", ChipNr = "ChipNr",
