@@ -24,8 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // Warns if cards from an earlier day are stored. Runners who didn't start on that day may still
-    // be marked as not started, and nobody would search for them.
+    // Warns if cards from an earlier day are stored. Runners may still have the result code "not
+    // started" from that day, and nobody would search for them.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());

@@ -158,8 +158,8 @@ TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
     return art != punchKinds_.end() && art->Box->isChecked() ? &*art : nullptr;
 }
 
-// Lists the stations that were read, so that the user notices a missing one. Runners who punched
-// only at a missing station would be marked as not started.
+// Lists the stations that were read, so that users notice a missing one. Runners seen only by that
+// station would be marked as not started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;

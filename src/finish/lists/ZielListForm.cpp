@@ -125,8 +125,8 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
 }
 
 // Returns the IdNr that the row's runner has in `former`, the list before the last refresh, or
-// std::nullopt if he is new. Compares team, leg, name and card or, if one of these was corrected,
-// the IdNr.
+// std::nullopt if he is new. Compares team, leg, name and card or, if these were corrected, the
+// IdNr.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners

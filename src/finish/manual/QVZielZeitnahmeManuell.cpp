@@ -200,7 +200,7 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     return isFound ? GetNameStr(runners, Formats().NameLayout) : QString();
 }
 
-// Lists the other runners whom the entry affects, e.g. those who can't start any more.
+// Lists the other runners whom the typed result affects, e.g. those who can't start any more.
 void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
     if (gewertet != formerCountingRunner_ && legs[leg].Ziel < Zeit::Keine) {

@@ -30,7 +30,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
     WorkPanel->Items->removeWidget(BottomPanel);
-    // The bar is below the choice of runners, so that it doesn't move when this appears.
+    // Puts the bar below the choice of runners, so that it stays in place when the choice appears.
     WorkPanel->Items->addWidget(BottomPanel);
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
@@ -81,8 +81,8 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// If the user types another bib number, asks whether the values typed before belong to it, or
-// discards them if Save() has refused them.
+// If the user types another bib number, discards the values that Save() has refused. Asks whether
+// other values belong to the new number.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -168,8 +168,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// With changed time settings, a typed time may have another meaning, so the user must check it. A
-// time from the clock stays valid.
+// If the time settings have changed, aborts so that the user checks the typed time. A time from the
+// clock stays valid.
 void TRunnerEntryForm::ApplyNewSettingsOrAbort() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

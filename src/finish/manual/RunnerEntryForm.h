@@ -75,7 +75,6 @@ protected:
 
 private:
     void HandleStartNrExit();
-    // Returns an empty text if no values were typed.
     QString TypedValuesText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;

@@ -1,8 +1,8 @@
-// Lets the user choose between the runners of a leg if its class allows extra runners. The panel is
-// for report windows without a selection of their own.
+// A panel in which the user chooses between the runners of a leg, if its class allows extra
+// runners. It replaces the selection of the report window.
 //
-// An entry is saved in two passes. If the first pass finds several runners, it shows them and
-// aborts. When the user has chosen one, OnChosen makes the window save again:
+// Input is saved in two passes. If the first pass finds several runners, it shows them and aborts.
+// When the user has chosen one, OnChosen makes the window save again:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
 //     … XtraChoice.LocateRunnerOrAbort(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
@@ -24,7 +24,7 @@ public:
     void Hide();
 
     // Makes the leg's runner the current record of teilnStDB. teilnDB must be on the team, and
-    // katDB on its class. Aborts if the user has to choose first or the runner is missing.
+    // katDB on its class. Aborts if there is no runner, or if there are several and none is chosen.
     void LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                              TDataSet& clubDB, int leg);
 
@@ -34,8 +34,8 @@ public:
 
 private:
     QVariant ChosenRunnerOrAbort();
-    // Finds the chosen runner even if his IdNr has changed. Throws EAbort if he isn't on the leg
-    // any more. `runner` is null if his record is gone.
+    // Finds the chosen runner even if his IdNr has changed. Aborts if he isn't on the leg any more.
+    // Pass null as `runner` if his record is gone.
     void LocateChosenRunnerOrAbort(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAbort(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                    TDataSet& katDB, TDataSet& clubDB, int leg);

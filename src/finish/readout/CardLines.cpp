@@ -102,7 +102,7 @@ QString RunnerText(TCardTables& db, const TListFormats& formats) {
              GetNameStr(db.TeilnSt, formats.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Makes the card's runner the current record again.
+// Describes another runner. Leaves the card's runner as the current record.
 static QString RunnerTextOf(int otherIdNr, const TStoredCard& card, TCardTables& db,
                             const TListFormats& formats) {
     if (otherIdNr < 0 || !db.Locate(otherIdNr)) return {};

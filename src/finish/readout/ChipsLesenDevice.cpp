@@ -13,7 +13,7 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-// Milliseconds. If a Daze card is read after a longer pause, it was put on the reader again.
+// Milliseconds. A Daze card that is read again within this time is still lying on the reader.
 static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {
@@ -48,7 +48,7 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 
 // --- As the source of cards ---
 
-// Chooses a free device, since another readout window may use the device of the last time.
+// Chooses a free device: another window may be using the one that this window had last time.
 void TQVZielChipsLesenForm::InitCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,
@@ -81,8 +81,8 @@ std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     return ChipTreiber->ControlcardListe;
 }
 
-// SetSignal(true) confirms the card in the reader. If another card waits, it is this one, and isn't
-// in a log yet. SetSignal(false) processes received data, which may bring another card.
+// Confirms the card in the reader, unless another card has arrived, which isn't in a log yet.
+// SetSignal(false) processes received data, and so may add a card to IncomingCards().
 void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
     ChipTreiber->SetSignal(false);

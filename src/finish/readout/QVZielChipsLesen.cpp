@@ -260,7 +260,7 @@ void TQVZielChipsLesenForm::DoLabels() {
     CloseTables();
 }
 
-// Closes the tables, which would keep the files of a broken connection open.
+// Afterwards closes the tables: open ones keep the files of a broken connection open.
 void TQVZielChipsLesenForm::PrintDueTicketSheets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget())) return;

@@ -60,7 +60,7 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = LocateAndReadChipNr(db, idNr).toInt();
-    // A runner who is entered with another card can't have swapped this one with a teammate.
+    // A runner who is entered with another card number can't have swapped `card` with a teammate.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
@@ -81,8 +81,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// Gives the runner `idNr` the mate's card number. The mate gets the other one when the card is
-// stored.
+// Gives the runner `idNr` the mate's card number. The mate gets the runner's former number when the
+// card is stored.
 void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -144,7 +144,6 @@ public:
         }
         if (!isRunInReserve_ && LocateOutsideReserve(db_, loggedRunner_) &&
             IsTrialReadingOf(loggedRunner_)) {
-            // The runner whom the log names had only tried out the card before his run.
             return BuildRejection(TriedOnly, loggedRunner_);
         }
         TInsertedCard inserted = InsertUnknown();
@@ -157,16 +156,16 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Changes `owner` to the runner whom the log names, unless he has another run or somebody has
-    // taken this one away from him. Call it only if the run isn't stored for an entered runner.
+    // Changes `owner` to the runner whom the chip log names, unless he has another run or a user
+    // has taken this run away from him. Call it only if the run isn't stored for an entered runner.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed = isNamed && LocateAndReadTeamAndLeg(db_, owner.IdNr) ==
                                                  LocateAndReadTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
-            // Somebody has probably taken the run away from the runner whom the log names. So only
-            // another runner who was entered with the card since then gets it.
+            // A user has probably taken the run away from the runner whom the log names. So only
+            // another runner who is now entered with the card gets the run.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
@@ -185,8 +184,8 @@ private:
         });
     }
 
-    // Returns whether another runner than the one in the log is now entered with the card. This
-    // also happens if the log is from another PC, where the IdNr belonged to another person.
+    // Returns whether a runner other than the one in the log is now entered with the card, e.g.
+    // because the log is from another PC, where the IdNr belonged to another person.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&

@@ -134,8 +134,8 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
-// Returns the time of the last punch. It replaces the reading time, which a card reader's memory
-// doesn't contain.
+// Returns the time of the last punch, since a reader's memory has no reading times. Without a
+// punch, returns when the memory was read.
 static QDateTime LastPunchOrReadMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);

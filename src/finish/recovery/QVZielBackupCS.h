@@ -1,5 +1,5 @@
-// "Lesegeraet-Backup einlesen": inserts the cards in a reader's memory into the competition. A
-// dialog reads them into a chip log that exists as long as this window.
+// "Lesegeraet-Backup einlesen": inserts cards from a reader's memory into the competition. A dialog
+// first reads them into a chip log, which exists as long as this window.
 #pragma once
 
 #include "finish/recovery/ChipLogForm.h"

@@ -138,7 +138,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     OnSetUp();
 }
 
-// Saves printer and sheet in the layout's file, from which printing reads them.
+// Lets the user confirm printer and sheet, and saves them in the layout's file.
 bool TTicketQueue::ConfirmPrinterAndSheet(const QString& okText) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
@@ -221,7 +221,7 @@ void TTicketQueue::PrintOrPrepareSheet() {
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
-        // Throws if the printer doesn't answer: nobody would print a PDF file.
+        // Without the print service, tickets would go to a PDF file that nobody prints.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;

@@ -52,7 +52,7 @@ public:
     // Adds a ticket for this runner, unless he has a waiting one or the mode is None.
     void Add(int idNr, const TPersonKey& laeufer);
 
-    // Prints the full sheets in the automatic mode. Shows a message only when composing a sheet
+    // In the automatic mode, prints the full sheets. Shows a message only when composing a sheet
     // fails for the first time. Never throws.
     TOutcome PrintDueSheets();
     TOutcome PrintDueSheetsUnattended(); // never shows a message
@@ -61,7 +61,7 @@ public:
     // changed. Shows a message if it fails, and never throws.
     void Print();
 
-    // Offers to print the waiting tickets. Returns false if the user accepts and printing fails.
+    // Prints or discards the waiting tickets, as the user decides. Returns false if printing fails.
     bool AskAndPrintOrDiscard();
 
 private:

@@ -20,13 +20,13 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
         const bool wasQuick = pcTime.msecsTo(QDateTime::currentDateTime()) < Exact;
         if (folderTime.isValid() && wasQuick) UpdateDifference(pcTime, folderTime);
     } catch (...) {
-        // Ignores the error, and keeps the last clock difference.
+        // Keeps the last difference.
     }
 }
 
-// The folder's clock may be years off or in another time zone. So this only uses the remainder of
-// the difference divided by Period. All PCs get the same remainder, since no time zone is off by
-// half a period.
+// Uses only the remainder of the difference divided by Period, since the folder's clock may be
+// years off or in another time zone. All PCs get about the same remainder: it jumps only at half a
+// period, and no time zone has such an offset.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

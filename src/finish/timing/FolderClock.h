@@ -7,8 +7,8 @@
 
 class TFolderClock {
 public:
-    // Compares this PC's clock with the folder's, at most every ten seconds. If the folder can't be
-    // reached, the last difference stays.
+    // Compares this PC's clock with the time of a new file in `folder`, at most every ten seconds.
+    // If this fails, keeps the last difference.
     void MeasureClockDifference(const QString& folder) noexcept;
     // Both times must be from the same moment.
     void UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime);

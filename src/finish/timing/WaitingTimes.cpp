@@ -11,7 +11,7 @@ namespace {
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
 constexpr int ByDazetag = 1;             // FCode of a stored punch whose IsDazetag is set
 
-// Saves a time of day, because the zero time may change before the time reaches the finish log.
+// Converts `time` into a time of day, since the zero time may change before it is stored.
 TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);

@@ -6,8 +6,8 @@
 //     waiting.Store(log, stored);
 //
 // Items that can't be stored at once are kept in a table in this PC's log folder. If the
-// competition is on another PC, all items are written to that table first. Entries of other races
-// stay there, because two competitions can share a log folder.
+// competition is on another PC, all items are written to that table first. Items of other races
+// stay in the table, because two competitions can share a log folder.
 #pragma once
 
 #include "finish/timing/log/FinishLog.h"
