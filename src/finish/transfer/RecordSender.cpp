@@ -54,7 +54,7 @@ void TRecordSender::ClearStateHandlers() {
 
 // --- Connecting ---
 
-// Calls `opened` once, and only after this function has returned, which Qt doesn't guarantee.
+// Calls `opened` exactly once, and only after this function has returned. Qt guarantees neither.
 QTcpSocket* TRecordSender::ConnectNewSocket(std::function<void(bool ok)> opened) {
     auto* const socket = new QTcpSocket(this);
     auto* const timeout = new QTimer(socket);
@@ -126,7 +126,7 @@ void TRecordSender::ContinueSending() {
     if (waiting_.empty() || writeTimeout_.isActive()) return;
     if (!socket_) return ConnectToReceiver();
     if (!IsConnected()) return; // still connecting
-    // If the receiver has closed the connection meanwhile, a write would still seem to work.
+    // Checks whether the receiver has closed the connection. A write would still seem to work.
     socket_->waitForReadyRead(0);
     if (!IsConnected()) return; // HandleBrokenConnection() was called
     if (doesReceiverHangUp_) {

@@ -7,9 +7,9 @@
 // and stays connected.
 //
 // Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
-// is kept until its connection has lasted for two minutes. If the connection breaks earlier, the
-// record is sent again before all newer records, which may revoke it. If a receiver hangs up after
-// each record, a record is repeated only once.
+// is kept for two minutes after it was written. If the connection breaks in that time, the record
+// is sent again before all newer records, which may revoke it. Some receivers hang up after each
+// record, so a record is repeated only once after a hang-up.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -48,7 +48,7 @@ public:
     void Send(const QByteArray& record, TStateHandler report = {});
     // Uses a connection of its own.
     void TestAndResumeSending(std::function<void(bool ok)> done);
-    // Reports all records that may not have arrived as Failed. Only the next Send() or
+    // Reports Failed for all records that may not have arrived. Only the next Send() or
     // TestAndResumeSending() connects again.
     void Disconnect();
     void ClearStateHandlers(); // the records are still sent
@@ -91,8 +91,8 @@ private:
     QTimer writeTimeout_;     // runs while the first waiting record is written
     QTimer arrivalTimer_;     // until the oldest written record counts as arrived
     bool hasWritten_ = false; // on this connection
-    // True if the receiver has hung up. Before each further record, the sender waits whether it
-    // hangs up again.
+    // True if the receiver has hung up. The sender then pauses before the next record, since the
+    // receiver may hang up again.
     bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};
 };

@@ -1,6 +1,6 @@
 // The settings box in which the user chooses the PC that receives the records, and sees the state
-// of the connection. A chosen receiver is used once its field loses the focus. No function makes
-// the window wait.
+// of the connection. A choice takes effect when its field loses the focus. No function makes the
+// window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -17,8 +17,8 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // If true, a new receiver is tested when the user leaves its field, and only then used. Set
-    // this in windows that send automatically, even while the user is typing.
+    // If true, a new receiver is used and tested only when the user has left its field. Set this in
+    // windows that send automatically, even while the user is typing.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;

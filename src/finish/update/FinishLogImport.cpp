@@ -18,8 +18,7 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
 
 // --- What the finish log has ---
 
-// Rows of older versions lack Lesezeit (when the time was taken), so their key has the station's
-// code.
+// Rows of older versions have no Lesezeit. Their key has the station's code instead.
 TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
     if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
     return {0, row.Zeit, 0, row.CodeNr};

@@ -4,8 +4,8 @@
 //     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
 // A time is recognised by the moment at which it was taken. Times that the finish log already has
-// stay unchanged, so a log can be imported any number of times. A finish that people have typed
-// since then stays, too. A time of another race (RaceDay.h) isn't assigned to the card's owner, and
+// stay unchanged, so a log can be imported any number of times. A finish that people have typed or
+// corrected stays, too. A time of another race (RaceDay.h) isn't assigned to the card's owner, and
 // replaces no finish.
 #pragma once
 

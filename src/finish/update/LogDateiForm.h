@@ -1,5 +1,5 @@
 // The base of windows that import the records of a log table into the competition. The selection
-// lists the log's records. "Start" imports the selected ones, and appends a protocol. The user can
+// lists the log's records. "Start" imports the selected ones and shows a protocol. The user can
 // also open another log file, and empty the log.
 //
 // A window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection from

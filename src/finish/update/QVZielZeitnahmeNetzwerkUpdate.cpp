@@ -28,7 +28,6 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
     {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
 };
 
-// Returns the number of the leg, with a star if the leg has extra runners.
 QString LegTextWithXtraStar(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);

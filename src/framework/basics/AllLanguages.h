@@ -1,4 +1,4 @@
-// Finds words in files and competitions that come from PCs with another program language.
+// Finds words in files and competitions from PCs that use the program in another language.
 #pragma once
 
 #include <QStringList>

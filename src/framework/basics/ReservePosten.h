@@ -1,4 +1,4 @@
-// Reserve controls, which may replace controls of the course that fail.
+// Spare controls, which stand in for failed ones.
 #pragma once
 
 #include <vector>

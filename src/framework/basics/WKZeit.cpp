@@ -119,8 +119,8 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// Returns whether ParseTime() reads the text as minutes and seconds: "9:30" in a format with
-// seconds, "9" in one without.
+// Returns whether ParseTime() reads the text, such as "9:30", as minutes and seconds. In formats
+// without seconds, "9" means 9:00.
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }

@@ -104,7 +104,7 @@ struct TWKZeitItem {
     int Wert;
 };
 
-// Sorts results by rank and time. Equal results keep the order in which they were added.
+// Sorts results by result code, OK first, and then by time. Equal results keep their order.
 class TWKZeitListe {
 public:
     int AddObject(int idNr, int wert, int nc); // returns the index

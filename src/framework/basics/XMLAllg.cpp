@@ -235,7 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Leaves an error to Finalize(), because the scanner would take an exception for a refusal.
+// Stores a write error for Finalize(). If it were thrown here, the scanner would refuse the
+// document.
 void TXMLImport::WritePending() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -372,8 +373,8 @@ private:
         qint64 End;
     };
 
-    // Always gives Qt more text than it reads next. When the root element ends, gives Qt the rest
-    // of the file. Otherwise Qt would end the document there and ignore the rest.
+    // Gives Qt text in advance, and the rest of the file when the root element ends. Without text
+    // behind the root element, Qt would end the document and ignore the rest.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -88,7 +88,7 @@ public:
     // Saves the owner's untranslated texts. SetLanguage() restores them before it translates.
     void SaveOwnerNative();
     void RestoreOwnerNative();
-    // Returns a text that SaveOwnerNative() saved. The property is "text", "toolTip" or the like.
+    // Returns the text that SaveOwnerNative() saved for a component's property, such as "toolTip".
     QString FindOwnerNative(const QObject* component, const QString& property) const;
 
     QString Translate(const QString& text) const;

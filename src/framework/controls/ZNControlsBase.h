@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// Sets the standard family if the system's font is in use, and the standard height if the font has
-// the height with which the windows were designed.
+// If the system's font is in use, sets the standard family, and replaces the height for which the
+// windows were designed by the standard height.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {

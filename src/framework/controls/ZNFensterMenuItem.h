@@ -15,7 +15,7 @@ public:
     TZNButton* btnFav;
     TZNButton* btnClose;
 
-    // Makes the line a favourite. It shows whether its window is open, and has no close button.
+    // Makes this item a favourite. It shows whether its window is open, and has no close button.
     void SwitchToFav();
     bool IsFavorit() const { return isFavorit_; }
     void ShowOpenIndicator(bool open);

@@ -1,10 +1,10 @@
-// Pages with tabs, and tab bars without pages. Code that sets captions of tabs must translate them.
+// Pages with tabs, and tab bars without pages. Translate captions before setting them.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
 #include "framework/controls/forms/GuardedWidget.h"
 
-// A tab bar without pages, such as the one above the levels of a grid.
+// A tab bar without pages, such as the one that switches between a grid's views.
 class TZNWorkTab : public TGuarded<QTabBar> {
 public:
     explicit TZNWorkTab(QWidget* parent = nullptr);

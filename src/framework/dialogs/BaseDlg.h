@@ -56,7 +56,7 @@ protected:
     // `name` is also the section of the settings file in which the dialog stores its size.
     TBaseDlgForm(QWidget* owner, const char* name);
 
-    // --- The hooks, in the order in which they run. What a dialog needn't do it leaves out. ---
+    // --- Hooks, in the order in which they run. Override only those that you need. ---
 
     // Sets HelpContext and the members below.
     virtual void InitForm() {}
@@ -74,7 +74,7 @@ protected:
     virtual void CloseOK();          // closes the dialog; one that stays open overrides this
     virtual void DoClose() {}        // called after the dialog has closed, even by Cancel
 
-    // Called before the size is stored, even if the construction has failed.
+    // Called when the dialog is destroyed, even if its construction has failed.
     virtual void FreeObjects() {}
 
     // Called after the dialog has moved to another screen, before AdjustLayout() and

@@ -1,4 +1,4 @@
-// Two rows of export and import dialogs, in which the user chooses the delimiters for all CSV
+// Controls in export and import dialogs with which the user chooses the delimiters for all CSV
 // files.
 #pragma once
 

@@ -27,9 +27,8 @@ public:
 
     // Call these in ValidateData(). If the name is missing or names a folder, or its folder doesn't
     // exist, they mark the edit and throw EAbort.
-    // A file to write; completes the extension.
-    void CheckAndCompleteTargetFile(TBaseDlgForm& dialog);
-    void CheckSourceFile(TBaseDlgForm& dialog); // a file to read, which must exist
+    void CheckAndCompleteTargetFile(TBaseDlgForm& dialog); // a file to write
+    void CheckSourceFile(TBaseDlgForm& dialog);            // a file to read, which must exist
 
     // Appends the first extension of Extensions, unless the name already has one of them.
     void CompleteExtension();

@@ -45,7 +45,7 @@ TMLOverrideForm::TMLOverrideForm(QWidget* owner) : TBaseDlgForm(owner, "MLOverri
     }
 }
 
-// Loads the original texts, without the names that the user has given. The edits show them in grey.
+// Loads the program's own texts without the user's changes, because empty edits show them in grey.
 void TMLOverrideForm::InitForm() {
     HelpContext = 10260;
     TMLTranslator* translator = TMLTranslator::Instance();

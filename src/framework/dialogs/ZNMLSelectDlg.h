@@ -1,4 +1,4 @@
-// The dialog for the choice of the language.
+// The language selection dialog.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

@@ -3,8 +3,8 @@
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Call this before opening a window. Returns true if the window must not open: no competition is
-// open, or its folder is gone and the user has seen the message.
+// Call this before opening a window. If the competition's folder is gone, calls
+// ShowNetzwerkFehlerDlg(). Returns true if it is gone or no competition is open.
 bool CheckWKVerzLost();
 
 // Lets the user end the program at once or continue.

@@ -19,8 +19,8 @@
 class TField;
 class TZNGridView;
 
-// The number of a record in the grid's own copy of the data. It is valid until the records are read
-// again, so don't keep it after a handler. It stays valid in views without a dataset.
+// The number of a record in the grid's own copy of the data. In views with a dataset, it is only
+// valid until the records are read again, so don't store it for later events.
 enum class TGridRecord : int { None = -1 };
 
 enum TGridSortOrder : quint8 { soNone, soAscending, soDescending };

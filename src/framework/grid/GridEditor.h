@@ -4,8 +4,8 @@
 //     auto& zeit = tvLaeufer->Column("Start").SetProperties<TZNDXWKZeitEditProperties>();
 //     zeit.SetWKZeitFormat(MMMSS);
 //
-// A properties object belongs to one column and outlives its editors. Values are those of the
-// record; QVariant() is Null.
+// A properties object belongs to one column and outlives its editors. Values are passed as the
+// record stores them; QVariant() is Null.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -91,8 +91,7 @@ public:
     // Makes the grid update the texts and redraw the cells.
     TEvent<> OnChange;
 
-    // Writes a value that is chosen from a list into the record at once, not when the user leaves
-    // the cell.
+    // Writes a value chosen from a list into the record at once, not when the user leaves the cell.
     bool ImmediatePost = false;
 
 protected:

@@ -24,8 +24,8 @@ void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name)
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
 // Store and restore the layouts of all views of a grid, with the release date of the grid's design.
-// If the stored date isn't newRelDate, the design has changed, and ReadGridLayout() ignores the
-// layout. Pass the oldRelDate that it returns to WriteGridLayout().
+// If the stored date isn't newRelDate, the design has changed, and the stored layout is ignored.
+// ReadGridLayout() sets oldRelDate; pass it to WriteGridLayout().
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

@@ -48,8 +48,8 @@ public:
     void UnfreezePositions();
     // While this is true, Value() returns the values by which the rows are sorted, not later edits.
     bool UseFrozenValues = false;
-    // All record numbers: first those of the last UnfreezePositions(), in the dataset's order, then
-    // those added since.
+    // All record numbers, in the dataset's order at the last UnfreezePositions(). Records added
+    // since come last.
     const std::vector<int>& Sequence() const { return sequence_; }
     // The order in which records were added since the last sort. 0 for older records.
     int InsertionOrder(int record) const { return At(record).Arrival; }

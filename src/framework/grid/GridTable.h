@@ -1,7 +1,7 @@
 // The scrolling part of a view, with header, indicator, footer and filter bar around it.
 //
-// All rows have the same height, and the table scrolls by whole rows. Before a click or key moves
-// the focus, the selection model asks the view.
+// All rows have the same height, and the table scrolls by whole rows. The focus moves only if the
+// view can leave the current record.
 #pragma once
 
 #include "framework/grid/GridDelegate.h"

@@ -1,5 +1,5 @@
-// Base classes for cell editors in which texts are typed. TGridEdit makes an edit of the framework
-// such an editor.
+// Base classes for cell editors that the user types in. TGridEdit turns an edit control into a cell
+// editor.
 //
 // The grid must agree to each change by the user. It is asked before the edit gets a key. A change
 // by the menu, the mouse or the calendar is undone, and repeated if the grid agrees.

@@ -29,15 +29,15 @@ bool TTypingHold::IsBlocked() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingBlocked());
 }
 
-// Allows typing again, unless it is still blocked in the master view: then the user may take these
+// Allows typing again, unless the master view still blocks it: the user may mistake this view's
 // rows for those of another master record.
 void TTypingHold::HandleRecordFocused() {
     EndInThisView();
     hasTypedInRow_ = false;
 }
 
-// A user who presses Down after typing in the last row expects a new row. His next input would
-// replace what he has just typed.
+// Blocks typing if the user has typed in the last row: he expects a new row now, and would
+// overwrite what he has just typed.
 void TTypingHold::BeginIfTypedInRow() {
     if (hasTypedInRow_) Begin();
 }

@@ -117,7 +117,7 @@ public:
     TZNGridColumn& Column(const QString& fieldOrName) const; // throws if there is none
     TZNGridColumn* FindColumn(const QString& fieldOrName) const;
     std::vector<TZNGridColumn*> ColumnsByPosition() const { return positions_; }
-    // Returns the visible columns from left to right, without grouped ones.
+    // Returns the visible columns from left to right, without those by which the rows are grouped.
     std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit(); // of all columns
 
@@ -198,11 +198,11 @@ public:
     // Returns whether the focused record isn't what the user last saw: another record has taken its
     // place, or it has new values. He can't edit it until he goes to it again.
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
-    // Lets the user edit the focused record even if it has changed unnoticed. Call this when code
+    // Makes the focused record count as seen, so that the user can edit it. Call this when code
     // moves the keyboard focus to the view at the user's request.
     void MarkFocusedRecordAsSeen();
-    // If another PC has changed the focused record meanwhile, shows the new values and a message,
-    // and throws EAbort.
+    // Puts the focused record into edit state. If another PC has changed the shown values, shows
+    // the new ones and a message, and throws EAbort.
     void BeginEditOrAbort();
     // Includes unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;

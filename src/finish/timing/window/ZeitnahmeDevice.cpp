@@ -55,8 +55,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
-    // Not set before the message box above, so that a device that is plugged in meanwhile gets
-    // connected.
+    // isConnecting_ isn't set during the message box above, so that a device that is plugged in
+    // meanwhile gets connected.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
@@ -95,7 +95,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     HandleDeviceFehler(fehler);
 }
 
-// Returns why the station can't be used, else an empty text.
+// Returns why the station can't be used. If it can, reads missed punches and returns an empty text.
 QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
     TPostenDaten daten;
@@ -140,7 +140,7 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 cloc
 }
 
 // Reads the punches that the station has stored while it was unplugged or this window was closed.
-// Skips known punches, and those before the first start, which were trials.
+// Skips known punches, and trials before the first start.
 void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
@@ -222,8 +222,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// Offers this window's device to timing windows that wait for one. If the light beam fails, the
-// window for the PC's clock goes on with the punches of this device.
+// Offers this closing window's device to timing windows that wait for one. For example, the window
+// for the PC's clock can take over if the light beam has failed.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -231,14 +231,13 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Names the device, since the other window may have selected another one, usually the
-            // card reader.
+            // The other window may have selected another device, usually the card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }
 }
 
-// Checks both drivers, because the message doesn't name its sender.
+// Checks both drivers, because TChipErrorMsg doesn't name the one that failed.
 void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
     const auto showError = [this](TBaseChipTreiber& treiber) {
         const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::NoError);

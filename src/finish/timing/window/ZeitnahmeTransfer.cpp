@@ -23,7 +23,7 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     return EncodeFinishPunch(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// The log marks only rows that have arrived. sentRecords_ has all rows that were sent.
+// A row's Sent flag is only set once the row has arrived. sentRecords_ has all sent rows.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);

@@ -80,7 +80,8 @@ public:
     }
 };
 
-// Call this before the first change of the font, which creates the list with the current style.
+// Call this before the font is first changed: that change creates the drop-down list in the current
+// style.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;

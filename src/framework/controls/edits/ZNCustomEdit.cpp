@@ -11,7 +11,7 @@ constexpr int FrameWidth = 1;
 constexpr int QtMargin = 2; // added by QLineEdit at both sides
 constexpr int TextMargin = 5;
 
-// Returns whether the focus has moved to another window, a popup or a menu.
+// Returns whether a control that loses the focus stays its window's focus widget.
 bool RemainsFocusWidget(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
            reason == Qt::MenuBarFocusReason;

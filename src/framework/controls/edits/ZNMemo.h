@@ -1,4 +1,3 @@
-// Controls for texts with several lines.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -8,7 +7,7 @@ public:
     explicit TZNMemo(QWidget* parent = nullptr);
 };
 
-// A memo that looks and behaves like the edits.
+// A multi-line input control that looks and behaves like the one-line edits.
 class TZNMemoEdit : public TZNMemo, public TZNInputControl {
 public:
     explicit TZNMemoEdit(QWidget* parent = nullptr);

@@ -1,4 +1,3 @@
-// An edit for a number that buttons and the arrow keys increase and decrease.
 #pragma once
 
 #include "framework/basics/ZNML.h"

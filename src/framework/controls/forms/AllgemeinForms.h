@@ -1,4 +1,3 @@
-// Small functions for windows.
 #pragma once
 
 #include "framework/controls/forms/Forms.h"

@@ -55,8 +55,8 @@ TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
 void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     if (!control_) return;
     QRect place = control_->geometry();
-    // Tries the enclosing widgets from the inside out, until the text covers neither the faulty
-    // input nor another field.
+    // Shows the text in the innermost enclosing widget where it covers neither the faulty input nor
+    // another field.
     for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);

@@ -93,7 +93,7 @@ private:
 } // namespace
 
 ILeaveCheck::ILeaveCheck() {
-    // Installs the filter again for each control, so that it runs before the filter of the forms.
+    // Installing the filter again makes Qt run it before other filters, such as that of Forms.cpp.
     qApp->installEventFilter(TLeaveFilter::Instance());
 }
 

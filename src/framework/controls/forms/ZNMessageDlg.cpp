@@ -204,8 +204,6 @@ void TZNMessageDlgForm::AdjustLayout() {
     const int buttonsWidth = rowWidth(std::max(2, count));
     const int usualWidth = rowWidth(std::max(3, count));
 
-    // If the text is wider than the buttons but narrower than usual, the box is as wide as the
-    // text.
     auto* text = static_cast<TWrappedLabel*>(lblText);
     const int besideText = 2 * IconMargin + imgIcon->width() + 2 * TextMargin;
     const int textWidth = text->SizeFor(QWIDGETSIZE_MAX).width() + besideText;
