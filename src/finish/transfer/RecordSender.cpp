@@ -126,7 +126,7 @@ void TRecordSender::ContinueSending() {
     if (waiting_.empty() || writeTimeout_.isActive()) return;
     if (!socket_) return ConnectToReceiver();
     if (!IsConnected()) return; // still connecting
-    // Checks whether the receiver has closed the connection. A write would still seem to work.
+    // Checks whether the receiver has hung up, since a write would still seem to work.
     socket_->waitForReadyRead(0);
     if (!IsConnected()) return; // HandleBrokenConnection() was called
     if (doesReceiverHangUp_) {

@@ -1,15 +1,15 @@
-// Writes records to another PC over TCP without ever making its caller wait.
+// Writes records to another PC over TCP without making the caller wait.
 //
 //     sender.SetReceiver("ZIEL-PC", 10000);
 //     sender.Send(record.ToBytes(), [this, idNr](TRecordSender::TState state) { … });
 //
-// Records are sent in the order of the calls. The sender connects when there is something to send,
-// and stays connected.
+// Sends records in the order of the calls. Connects when there is something to send, and stays
+// connected.
 //
 // Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
 // is kept for two minutes after it was written. If the connection breaks in that time, the record
-// is sent again before all newer records, which may revoke it. Some receivers hang up after each
-// record, so a record is repeated only once after a hang-up.
+// is sent again before all newer records, which may revoke it. After a hang-up, a record is
+// repeated only once, because some receivers hang up after each record.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -36,7 +36,7 @@ public:
     ~TRecordSender() override;
 
     // Set this if the caller doesn't keep the records. If the receiver can't be reached, the sender
-    // then keeps them and tries again every two seconds.
+    // then keeps them and retries every two seconds.
     bool KeepsTrying = false;
     // Tests set shorter times.
     static inline std::chrono::milliseconds HoldTime = std::chrono::minutes(2);

@@ -1,5 +1,5 @@
 // The settings box in which the user chooses the PC that receives the records, and sees the state
-// of the connection. A choice takes effect when its field loses the focus. No function makes the
+// of the connection. The choice takes effect when the user leaves the field. No function makes the
 // window wait.
 #pragma once
 

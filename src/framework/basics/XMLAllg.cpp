@@ -235,8 +235,7 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Stores a write error for Finalize(). If it were thrown here, the scanner would refuse the
-// document.
+// Doesn't throw, because the scanner would refuse the document. Finalize() throws the error.
 void TXMLImport::WritePending() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -374,7 +373,7 @@ private:
     };
 
     // Gives Qt text in advance, and the rest of the file when the root element ends. Without text
-    // behind the root element, Qt would end the document and ignore the rest.
+    // behind this element, Qt would end the document and ignore the rest.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -69,9 +69,9 @@ struct TXMLAdresse {
     QString Nachname, Vorname, PLZ, Ort, Strasse, EMail, Tel, Mobil, Fax;
 };
 
-// Base class of the readers. The scanner calls the Do… functions in the order of the document. Each
-// reader defines the values of aktRecTyp and aktFeldTyp, which store its position; 0 is none. It
-// writes lines into a temporary file, which Finalize() completes and the destructor deletes.
+// Base class of the readers. The scanner calls the Do… functions in document order. Each reader
+// defines the values of aktRecTyp and aktFeldTyp, which store its position; 0 is none. It writes
+// lines into a temporary file, which Finalize() completes and the destructor deletes.
 class TXMLImport {
 public:
     explicit TXMLImport(const QString& folder); // the folder of the temporary file

@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// If the system's font is in use, sets the standard family, and replaces the height for which the
-// windows were designed by the standard height.
+// Does nothing unless the system's font is in use. Sets the standard family, and replaces the font
+// height of the windows' design by the standard height.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {

@@ -244,8 +244,8 @@ void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
 
 void TZNTitleForm::MouseMoveEvent(QMouseEvent* e) {
     if (!drag_) return;
-    // Starts the system's drag only when the mouse moves. Otherwise, the system would miss the
-    // release of a quick click, and the window would stick to the mouse.
+    // Starts the system's drag when the mouse moves, not at the press. Otherwise, the system would
+    // miss the release of a quick click, and the window would stick to the mouse.
     QWindow* const system = windowHandle();
     if (drag_->Edges ? system->startSystemResize(drag_->Edges) : system->startSystemMove()) {
         drag_.reset();

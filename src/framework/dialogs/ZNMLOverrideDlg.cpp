@@ -45,7 +45,7 @@ TMLOverrideForm::TMLOverrideForm(QWidget* owner) : TBaseDlgForm(owner, "MLOverri
     }
 }
 
-// Loads the program's own texts without the user's changes, because empty edits show them in grey.
+// Loads the original texts, without the user's changes. Empty edits show these texts in grey.
 void TMLOverrideForm::InitForm() {
     HelpContext = 10260;
     TMLTranslator* translator = TMLTranslator::Instance();

@@ -29,15 +29,15 @@ bool TTypingHold::IsBlocked() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingBlocked());
 }
 
-// Allows typing again, unless the master view still blocks it: the user may mistake this view's
-// rows for those of another master record.
+// Allows typing again, unless the master view still blocks it, since the user may think that the
+// rows belong to another master record.
 void TTypingHold::HandleRecordFocused() {
     EndInThisView();
     hasTypedInRow_ = false;
 }
 
-// Blocks typing if the user has typed in the last row: he expects a new row now, and would
-// overwrite what he has just typed.
+// Blocks typing if the user has typed in the last row and then pressed Down: he expects a new row,
+// and would overwrite what he has typed.
 void TTypingHold::BeginIfTypedInRow() {
     if (hasTypedInRow_) Begin();
 }

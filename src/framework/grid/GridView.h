@@ -142,7 +142,7 @@ public:
     // Call this if display texts have changed, but no records.
     void UpdateRowsAndTexts();
 
-    // Adds a record to a view without a dataset. The values are in the order of the columns.
+    // Adds a record to a view without a dataset. `values` are in column order.
     TGridRecord AddRecord(const QVariantList& values = {});
     void SetValue(TGridRecord record, const TZNGridColumn& column, const QVariant& value);
     void DeleteRecord(TGridRecord record);
@@ -290,7 +290,7 @@ public:
     TEvent<const TGridHit&> OnCellDblClick;
     // Called after a click on a header. The view sorts by the column unless `handled` becomes true.
     TEvent<TZNGridColumn&, Qt::KeyboardModifiers, bool& /*handled*/> OnHeaderClick;
-    // The drop-down list of a header has opened. See SelectOnlyInOpenFilter().
+    // The drop-down list of a header has opened.
     TEvent<TZNGridColumn&> OnFilterPopup;
 
     TGridDrawEvent OnDrawCell;

@@ -55,8 +55,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
-    // isConnecting_ isn't set during the message box above, so that a device that is plugged in
-    // meanwhile gets connected.
+    // isConnecting_ stays false during the message box above, so that a device plugged in meanwhile
+    // gets connected.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
@@ -140,7 +140,7 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 cloc
 }
 
 // Reads the punches that the station has stored while it was unplugged or this window was closed.
-// Skips known punches, and trials before the first start.
+// Skips known punches, and trial punches before the first start.
 void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
@@ -163,7 +163,7 @@ void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // If a row's runner was only guessed, its punch doesn't count as known.
+        // A punch doesn't count as known if its runner was only guessed.
         const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&
@@ -222,8 +222,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// Offers this closing window's device to timing windows that wait for one. For example, the window
-// for the PC's clock can take over if the light beam has failed.
+// Offers this closing window's device to timing windows that wait for one. If a light beam has
+// failed, the window for the PC's clock can then use this device.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -231,13 +231,13 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // The other window may have selected another device, usually the card reader.
+            // Passes this device, since the other window may have selected the card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }
 }
 
-// Checks both drivers, because TChipErrorMsg doesn't name the one that failed.
+// Checks both drivers, because TChipErrorMsg doesn't say which one sent it.
 void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
     const auto showError = [this](TBaseChipTreiber& treiber) {
         const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::NoError);

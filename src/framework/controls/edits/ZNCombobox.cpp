@@ -80,8 +80,7 @@ public:
     }
 };
 
-// Call this before the font is first changed: that change creates the drop-down list in the current
-// style.
+// Call this before the font is first changed: that creates the drop-down list in the current style.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;
@@ -98,7 +97,7 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
     Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
-    // Uses the signal that Qt sends last after a choice, because OnChange may delete the combo box.
+    // Uses the last signal that Qt sends after a choice, because OnChange may delete the combo box.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {
         if (lineEdit() && lineEdit()->isModified()) OnChange();

@@ -17,7 +17,7 @@
 #include <functional>
 
 // Gets every exception except silent aborts. Errors are logged instead if there is no handler, or
-// if it is still running, for example with an open message box.
+// it is still running, for example with an open message box.
 using TErrorHandler = std::function<void(std::exception_ptr error)>;
 void SetErrorHandler(TErrorHandler handler);
 QString ErrorText(std::exception_ptr error); // the text for the user
