@@ -8,11 +8,11 @@ class TZNMenuItem;
 
 class TMenuKeys {
 public:
-    // `title` contains the menus of the title bar. They follow those of the menu bar.
+    // `title` are the menus of the title bar. The arrow keys reach them after the menus of `bar`.
     TMenuKeys(TZNMenuBar& bar, std::initializer_list<TZNMenuItem*> title)
         : bar_(bar), title_(title) {}
 
-    // Call this before a key is sent to its control. Returns false if the key isn't for the menu.
+    // Call this before a control gets a key. Returns false if the key isn't for the menu.
     bool HandleKey(const QKeyEvent& e);
 
 private:

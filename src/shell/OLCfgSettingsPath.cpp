@@ -192,7 +192,7 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    // CopyOrReadSettings() may change these folders in `cfg`, but the dialog still shows them.
+    // Remembers these folders: CopyOrReadSettings() may change them in `cfg`, not in the dialog.
     const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
     if (isNewVerz_) CopyOrReadSettings();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();

@@ -125,7 +125,7 @@ void TQVWKKopierenForm::InitForm() {
 void TQVWKKopierenForm::InitData() {
     RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     StoreOrgGridLayout(*fld_QuellWKs);
-    // Always begins with a new competition, so that no earlier choice overwrites the open one.
+    // Preselects a new competition, so that nobody overwrites the open one by mistake.
     fld_CreateNewEvent->setChecked(true);
     ReadQuellListe();
     UpdateOptions();
@@ -154,7 +154,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    // Selects the open competition or, if it isn't in the list, the last one.
+    // Selects the open competition, or the last row if the list doesn't contain it.
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }

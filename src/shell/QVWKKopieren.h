@@ -1,5 +1,5 @@
 // The dialog that copies a competition, whole or in parts, into the open competition or a new one,
-// which it then opens. It stays open after copying, and returns OK if anything was copied.
+// and then opens the target. The dialog stays open, and returns OK if anything was copied.
 #pragma once
 
 #include "data/backup/WKCopyOptions.h"

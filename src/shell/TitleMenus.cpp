@@ -133,7 +133,7 @@ void ChangeLanguage(TWKMainForm& main) {
         cfg.Sprache = formerLanguage; // the texts of the new language can't be read
         throw;
     }
-    // On the first start, ChangeSettingsPath() writes the settings.
+    // Writes the settings. On the first start, ChangeSettingsPath() does this later.
     if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); });
     // Doesn't report a missing help file on the first start.
     if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
@@ -143,7 +143,6 @@ void ChangeLanguage(TWKMainForm& main) {
                           ToSystemPath(GetHelpDateiName(language)));
 }
 
-// On the first start, the main window opens the competition afterwards.
 void ChangeSettingsPath(TWKMainForm& main) {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     const int result =
@@ -151,6 +150,7 @@ void ChangeSettingsPath(TWKMainForm& main) {
     if (result != mrOk) return;
     // Translates again, since the new settings folder may have other names for the extra fields.
     Guarded([&] { main.ApplyLanguage(); });
+    // On the first start, RunStartup() does this later.
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });
         main.SetMainCaption();

@@ -5,6 +5,6 @@ class TWKMainForm;
 
 void ConnectTitleMenus(TWKMainForm& main);
 
-// Both are also called on the first program start.
+// Both functions are also called on the first program start.
 void ChangeLanguage(TWKMainForm& main);
 void ChangeSettingsPath(TWKMainForm& main);

@@ -132,9 +132,8 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
     if (place != original) MoveFormWithoutSaving(form, place);
 }
 
-// The user may close the window before it has loaded its data.
 void TWKMainForm::ShowNewForm(QWidget* form, const TZNGraphicButton* item) {
-    const QPointer<QWidget> opened = form;
+    const QPointer<QWidget> opened = form; // null if the window closes while events are processed
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
     // A window without a stored position opens below the menu.
@@ -228,12 +227,12 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
-// Activates the next window. Otherwise the system would activate the main window, and Alt+F4 would
-// then end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
     SaveOpenWindows();
+    // Activates another window. Otherwise the system would activate the main window, and Alt+F4
+    // would then end the program.
     const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
         return f->isVisible() && !f->isMinimized();
     });
@@ -351,7 +350,7 @@ void TWKMainForm::SetMainCaption() {
     stf_IsRemote->setFont(font);
 }
 
-// The menu bar only knows its width when it is visible.
+// Adds up the menus' widths, since the menu bar only knows its own when it is visible.
 int TWKMainForm::NeededMenuWidth() const {
     int width = 20;
     for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {

@@ -44,8 +44,7 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes the sub-menus of the main window and of the active window or, with
-    // `ofInactiveWindows`, of all inactive windows.
+    // Closes the sub-menus of the main window, and of either the active or all inactive windows.
     void CloseMenus(bool ofInactiveWindows);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
@@ -62,7 +61,8 @@ public:
 
     // Translates the main window and the list of windows.
     void ApplyLanguage();
-    // Shows the favourites. If a competition is open, also opens the last work windows.
+    // Lists the favourite windows. If a competition is open, also reopens the last session's work
+    // windows.
     void LoadFensterListe();
 
     // Returns false if any shipped competition or archive can't be unpacked.

@@ -1,4 +1,4 @@
-// The list of windows beside the main window: open reports, favourites, and open work windows.
+// The window beside the main window that lists open reports, favourites and open work windows.
 //
 // Each line belongs to a menu entry, whose name is stored in the main settings file.
 #pragma once
@@ -25,7 +25,7 @@ public:
 
     void AddForm(TZNMenuItem* menuItem, QWidget* form, IFensterListe::TFensterArt art);
     void RemoveForm(const QWidget* form);
-    // These functions do nothing if the window isn't in the list.
+    // These two functions do nothing if the list has no line for `form`.
     void SetMinimizedMark(const QWidget* form, bool minimized);
     void SetCaption(const QWidget* form, const QString& caption);
     void BringToFront(QWidget* form); // also restores a minimised window

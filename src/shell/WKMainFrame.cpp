@@ -37,8 +37,8 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildLogoArea();
     BuildStatusLine();
-    // Uses connect(), since Connect() would copy the QSessionManager, which is impossible.
-    // HandleShutdownRequest doesn't throw.
+    // Connect() would also catch exceptions, but it can't copy the QSessionManager. The handler
+    // throws none.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);
 }

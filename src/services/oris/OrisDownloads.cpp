@@ -28,7 +28,7 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
            });
 }
 
-// Recognises foreign clubs by the abbreviation that ORIS sends in the field for the region.
+// Skips clubs with a foreign abbreviation. ORIS sends it in the field for the region.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
            AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);

@@ -23,8 +23,7 @@ inline constexpr TDownloadInfo OrisArchivClubs{ptOris, "OLOrisDownloadArchivClub
                                                "OLRptOrisDownloadArchivClubsForm", 83240001, 83240};
 using TOLOrisDownloadArchivClubsForm = TDownloadDialogOf<TDownloadArchivClubsForm, OrisArchivClubs>;
 
-// Both imports into the archive skip and count foreign clubs and runners. If a list contains
-// nothing else, the import changes nothing.
+// Skips foreign clubs and counts them. If a list has no others, the import changes nothing.
 class TOLRptOrisDownloadArchivClubsForm : public TRptDownloadArchivClubsForm {
 public:
     explicit TOLRptOrisDownloadArchivClubsForm(QWidget* owner)

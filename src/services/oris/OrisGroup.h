@@ -1,4 +1,3 @@
-// The group box that shows an event of ORIS.
 #pragma once
 
 #include "services/link/EventGroup.h"

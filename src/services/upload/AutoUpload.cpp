@@ -23,8 +23,8 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
-    // During automatic uploads, this command brings the next upload forward, so that two uploads
-    // never overlap.
+    // During automatic uploads, the export command only brings the next one forward. Otherwise two
+    // uploads could overlap.
     this->miExport->OnClick = [this] {
         if (!this->IsAutoReport) return this->miExportClick();
         this->ErgAutoZeit = QDateTime::currentDateTime();

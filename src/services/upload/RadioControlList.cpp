@@ -23,7 +23,6 @@ QString PrologAndRootStartTag(const QString& schema) {
              XMLEscape(GetAppVersionText()));
 }
 
-// Writes the radio controls of the current record's class, and moves the table to the next class.
 void WriteControlsAndMoveToNextKat(TXMLWriter& xml, TDataSet& spKatDB) {
     const auto number = [&](const char* field) { return spKatDB.FieldByName(field).AsInteger(); };
     std::map<std::pair<int, int>, QString> texts; // a duplicate control gets the first text

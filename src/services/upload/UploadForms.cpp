@@ -32,7 +32,7 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// Warns the user if automatic live uploads will replace this list.
+// Uploads the results, and warns the user if automatic live uploads will replace them.
 void TUploadErgForm::PostFile(const QString& fileName) {
     const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);

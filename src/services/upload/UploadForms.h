@@ -31,7 +31,6 @@ protected:
     TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);
 };
 
-// Uploads the list of all radio controls.
 class TUploadFpForm : public TUploadList<TQVRptSpFunkpostenForm> {
 public:
     void WriteXMLBody(TWartebox& box, TTextWriter& file) override;

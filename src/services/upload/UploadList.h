@@ -33,7 +33,7 @@ protected:
                     fileName);
     }
 
-    // An upload window with its own report id begins with the layouts of the list without upload.
+    // The default layouts are those of the ordinary list, even if the upload has its own report id.
     void InitForm() override {
         List::InitForm();
         if (!info_.ReportId) return;

@@ -18,10 +18,10 @@ struct TUpdateItem {
     QString Name() const; // translated
     QString FileName() const;
     // The name must contain no folder and no "..". Help files must end in ".html" and handbooks in
-    // ".pdf", since they have no signature.
+    // ".pdf", so that they can't be unsigned programs.
     bool HasSafeFileName() const;
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 
-// Returns the setup, then help files and handbooks. Returns an empty list if `infoFile` is missing.
+// Returns the setup, then help files and handbooks. Returns nothing if `infoFile` is missing.
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile);

@@ -24,7 +24,7 @@ bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // send their content again.
 int DisplayDriverGeneration();
 
-// A window's connection to the display board, which stays open as long as any window is connected.
+// A window's connection to the display board. The board stays open while any window is connected.
 class TBoardConnection {
 public:
     TBoardConnection() = default;

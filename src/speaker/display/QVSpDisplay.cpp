@@ -130,7 +130,7 @@ void TQVSpDisplayForm::LoadChosenLibrary() {
     LoadDisplayDriver(this, DLLName);
 }
 
-// Saves the chosen files at once, for windows that are opened while this one is still open.
+// Saves before this window closes, since windows that open meanwhile read the chosen file names.
 void TQVSpDisplayForm::SaveSettingsAtOnce() {
     FocusWorkGrid();
     Guarded([this] {
@@ -315,8 +315,7 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Called when the user switches between clocks of the board and of this PC. Stops the former
-// clocks, which would otherwise stay on the board.
+// Replaces the clocks on the board when the user switches between the board's own and this PC's.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

@@ -112,7 +112,7 @@ void TQVSpDisplayForm::BuildGrid() {
             {{"Pl", "Platz", 50, cvShown, ftInteger},
              [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
              [this](Row r) {
-                 // An asterisk marks places by a time that includes the wait for a mass restart.
+                 // An asterisk marks a place if its time includes the wait for a mass restart.
                  const bool isByClock = standings_.Point >= FirstControlPoint && r.ImNotstart;
                  return (isByClock ? "*" : "") + IntFeldToRptStr(r.Zeit.Pl);
              }},

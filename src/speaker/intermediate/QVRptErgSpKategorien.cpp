@@ -224,7 +224,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
     zeile.WriteFeld(laeufer.KombiText(), Feld::Kombi);
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
-    // An asterisk marks places by a time that includes the wait for a mass restart.
+    // An asterisk marks a place if its time includes the wait for a mass restart.
     const QString waited = staffel.UsedNotstartUpTo(result.LNr) ? "*" : "";
     const QList<int> codes = result.Columns.Codes();
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
@@ -240,7 +240,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
     FitColumnsToUsedControls();
-    // If the chosen columns can't be stored, still shows the list. The next build tries again.
+    // Shows the list even if the chosen columns can't be stored. The next refresh tries again.
     try {
         SaveSpResultCfg();
     } catch (const EFileError&) {

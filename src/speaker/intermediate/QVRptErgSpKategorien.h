@@ -1,6 +1,6 @@
 // The list of intermediate results at up to ten radio controls, for each selected class and leg.
 //
-// Exports use the times and places of the last build. A derived window that hides gb_Wieviele in
+// Exports use the times and places that the list shows. A derived window that hides gb_Wieviele in
 // its constructor neither reads nor writes the settings of this group.
 #pragma once
 

@@ -1,9 +1,9 @@
 // The radio controls that the intermediate results show for a class and leg.
 //
-// The competition stores them in SpResult.ini under the key "KatNr;LNr". For example, "1;2;1 (31);3
-// (33);" means: selected, ranked by the second column, and the labels of the columns. "1;0;-;"
-// shows no controls. "0;0;" was stored when there were no controls; it shows all that are added
-// later.
+// The competition's SpResult.ini stores them under "KatNr;LNr", like "1;2;1 (31);3 (33);": 1 if the
+// class and leg are selected, the number of the ranking column, and the labels of all columns.
+// "1;0;-;" shows no controls. "0;0;" was stored when there were none, and shows all that have been
+// added since.
 #pragma once
 
 #include <QStringList>

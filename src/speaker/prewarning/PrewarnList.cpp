@@ -53,7 +53,7 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
 }
 
 // Returns the key of a punch's row. The key of a runner's first finish is made from his IdNr, so
-// that it stays the same if the punch arrives after the recorded finish.
+// that it stays the same if his finish time is known before his punch.
 int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner,
                    std::set<int>& seenFinishers) {
     const bool isFirst =
@@ -195,7 +195,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TZeitListe list;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
-        // Only one punch gives a place: the runner may have tested his card here or passed twice.
+        // Only one punch per team gives a place: runners may test their card here or pass twice.
         const TRacePunch* const first = team.CountedPunch(lNr, aktCodeNr);
         const int counting = IsFinish() ? team.StandingAfter(lNr).Ziel
                              : first    ? first->WKZeit

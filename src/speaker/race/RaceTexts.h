@@ -25,7 +25,7 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // All times count from the start of the class: now, the leg's beginning, the leader's arrival.
+    // All times count from the class's start. `katZeit` is the current one, `leader` the leader's.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -176,7 +176,7 @@ TRaceScope TQVSpSpeakerForm::ScopeToRead(int katNr) const {
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
-// Returns the time of day, by which markers expire even if the competition has another date.
+// Ignores the date, so that highlights expire even if the competition is on another day.
 int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }
@@ -257,8 +257,7 @@ void TQVSpSpeakerForm::FillTeamPanel() {
 
 // --- Deleting a radio punch ---
 
-// While a click deletes a split time, the rows aren't updated, so that they don't move under the
-// mouse.
+// In delete mode, the rows aren't updated, so that they don't move under the user's mouse.
 void TQVSpSpeakerForm::SetDeleteMode(bool isOn) {
     IsPaused = IsDeletingPunch = isOn;
     UpdateTimer.stop();

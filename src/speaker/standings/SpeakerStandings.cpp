@@ -54,8 +54,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row now shows another runner, updates the split times too, so that a user doesn't delete
-    // the former runner's.
+    // If a row gets another runner, also updates the split times. Otherwise a user might delete a
+    // time of the former runner.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             RunnerOfLegFinish(*race.Team(row.Key()), aktLNr);
@@ -68,8 +68,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateSplitTimes(row, team, rules.Now);
 
-            // It isn't an error if the runner was first seen after the mass restart: he may have
-            // started there before his handover.
+            // A missing handover is an error only if the runner was seen before the mass restart.
+            // Otherwise he may have started in it.
             const int massRestart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massRestart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
@@ -170,7 +170,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     }
 }
 
-// Teams with a result code get no place, and a gap only if they are slower than the leader.
+// Teams with a result code get no place, and no gap to the leader if they are faster.
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     TErgRanking liste;
     for (TSpeakerRow& row : Rows) {

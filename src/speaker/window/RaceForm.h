@@ -38,7 +38,6 @@ protected:
     void UpdateNow();
     void StopAndSetUpdateInterval(int hundredths); // pause between two ticks; 0: no ticks
     void ResumeUpdate();
-    // Runs `work`. If it throws a database error, shows the error and returns false.
     bool RunOrShowTableError(const std::function<void()>& work);
 
     TRaceTexts Texts() const;

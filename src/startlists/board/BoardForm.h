@@ -68,7 +68,7 @@ protected:
     // Appends a command that stores the settings and opens a report.
     TZNMenuItem* AddReportCommand(const char* name, const QString& caption, const QString& hint,
                                   int image, int code);
-    // Stores this window's settings of the competition. Also called when the window closes.
+    // Stores the competition's settings that this window edits. Also called when the window closes.
     virtual void StoreWKSettings() {}
 
     // --- Hooks of the base ---

@@ -85,7 +85,6 @@ inline bool Matches(TBoardKey wanted, TBoardKey key) {
     return wanted.KatNr == key.KatNr && (wanted.LNr == 0 || wanted.LNr == key.LNr);
 }
 
-// "H21 (25)"
 inline QString WithCount(const QString& text, int count) {
     return text + " (" + QString::number(count) + ')';
 }

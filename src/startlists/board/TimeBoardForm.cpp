@@ -117,9 +117,9 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-// The views send focus events even while the window is being destroyed.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
+    // Ignores the focus events that the views send while they are destroyed.
     isDestructing_ = true;
     TBoardForm::Destruct();
 }
@@ -340,8 +340,8 @@ bool TTimeBoardForm::TryMergeStoredChanges() {
     return isMergeable;
 }
 
-// Returns false if another PC has changed the class since the checks. The caller tells the user
-// after the transaction.
+// Returns false if another PC has made a conflicting change. The caller reports it after the
+// transaction.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));

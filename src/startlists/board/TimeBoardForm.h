@@ -1,10 +1,10 @@
-// Base of the windows in which classes or their legs get a time. It has a board, a list of the
-// classes without a time, and a panel for the focused class.
+// Base of the windows in which classes or their legs get a time: a board, a list of the classes
+// without a time, and a panel for the focused class.
 //
 // Only the fields that the user has changed are stored, since another PC may change the same class.
 // If both have changed the same field, or the class is gone, the user has to decide again.
 //
-// Once the panel is changed or in move mode, only Save and Cancel are possible.
+// While the panel has unsaved changes or a time is being moved, only Save and Cancel are possible.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -49,8 +49,7 @@ protected:
 
     // --- What is shown ---
 
-    // Shows cells on the board and in the list, which uses only Key and Left. Call it in
-    // RefreshViews().
+    // Call this in RefreshViews(). The cells of `inList` need only Key and Left.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
@@ -71,14 +70,14 @@ protected:
     // --- Storing ---
 
     // When these functions are called, the class is KatDB's current record and has just been read.
-    // The caller shows errors of the engine to the user, and then rebuilds the board.
+    // The caller shows engine errors, and then rebuilds the board.
 
     // Stores the checked values of the panel. In move mode, also moves all other classes with the
     // same time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     virtual void StoreTimeRemoval(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
-    // cell.Zeit is Zeit::Keine for a cell from the list.
+    // cell.Zeit is Zeit::Keine if the class had no time.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
     virtual void CheckAfterDrop() {} // called when the panel shows the cell
     // Returns a translated warning if moving a start from `formerZeit` to `newZeit` changes other
@@ -106,7 +105,7 @@ protected:
 
     // --- State ---
 
-    // The cell's Key is false if the panel is empty.
+    // Returns the cell that the panel shows, or one with an empty Key.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor
@@ -121,7 +120,7 @@ protected:
         TKarteiTable& table_;
     };
 
-    // The user's answer whether later starts move too.
+    // The user's choice whether the later starts of a class move with its first one.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // Returns the time in the edit. A time of day gets the day of `zeitForDay`, the time that it
     // replaces.
@@ -154,7 +153,7 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowCellInPanel(const TBoardCell* cell);
-    // Returns whether move mode is moving a time of this class.
+    // Returns whether the user is moving a time of this class.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int movedZeit);
 
@@ -167,8 +166,7 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Counts the teams with a finish on the key's leg or later, also in classes that move mode
-    // moves along.
+    // Counts the teams with a finish on the key's leg or later, in all classes whose time changes.
     int CountAffectedTeams(TBoardKey key) const;
     void AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit);
 

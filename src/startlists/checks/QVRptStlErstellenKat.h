@@ -1,4 +1,4 @@
-// The list "Startliste erstellen - Uebersicht": classes with start time, team count and start
+// The list "Startliste erstellen - Uebersicht": classes with start time, team count and bib
 // numbers.
 #pragma once
 

@@ -216,7 +216,7 @@ void TQVStlErstellenKatForm::InitStatusLine() {
 
 void TQVStlErstellenKatForm::OpenTables() {
     if (Creating) {
-        // Shows no message, since ShowDrawRestrictions() tells the user.
+        // Shows no message on failure: ShowDrawRestrictions() reports it.
         IsWKExclusive = RunUnattended({}, [] {
                             if (!CanOpenExclusive(Kat::Table, AktWK()->aktWKVerz)) Abort();
                         }).Ok;

@@ -85,8 +85,8 @@ private:
     int AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Asks before a command deletes bib numbers or vacant places with runners, or gives a start
-    // number another map. `renumbered` are the other teams that get a new number after a drag.
+    // Asks before a command deletes bib numbers or vacant places with runners, or assigns another
+    // map to a bib number. `renumbered` are the other teams that get a new bib number after a drag.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                          const QStringList& renumbered = {});
     void RunDraw(const TDrawCommand& command);

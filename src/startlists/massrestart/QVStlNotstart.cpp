@@ -170,7 +170,7 @@ void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
     // A mass restart with assigned runners can't be removed, since they would have no start time.
-    // On a leg with a restart it can: the restart list reports these runners.
+    // On a leg with a chasing start it can be removed: the restart list reports these runners.
     for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;

@@ -1,5 +1,5 @@
-// The window "Notstart": sets the mass restarts of all legs but the first. Further tabs list the
-// runners of a mass restart, and let users assign them to it (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass restarts of all legs but the first. Further tabs list
+// runners, and let users assign them to a mass restart (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"

@@ -148,7 +148,7 @@ QString TQVStlOrganisationKatForm::WarningBeforeSave(int formerZeit, int newZeit
                                                                  : MLText(StartAfterRaceDayText);
 }
 
-// Returns the mass restarts and restarts of each class whose start changes.
+// Returns the mass restarts and chasing starts of each class whose first start changes.
 QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int formerZeit,
                                                            int newZeit) {
     QStringList kats;
@@ -159,7 +159,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fo
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
-            // Marks times that would be before the class's new start if they don't move too.
+            // Marks times that would be before the class's new start if they aren't moved.
             if (zeit < newZeit) texts.last() += ' ' + MLText("vor dem Start");
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
