@@ -25,11 +25,12 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    // If the user can sort the rows again himself, changed records stay in their rows until then.
+    // If the user can sort the rows, changed records stay in their rows until he sorts again.
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
-// Returns the number of the dataset's current record, or -1.
+// Returns the number of the dataset's current record, or -1. Reads the records again if this one is
+// new.
 int TZNGridView::FindOrReadActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
@@ -38,7 +39,7 @@ int TZNGridView::FindOrReadActiveRecord() {
     const TBookmark bookmark = dataSet.GetBookmark();
     if (bookmark.isEmpty()) return -1;
     if (const int record = records_->Find(bookmark); record >= 0) return record;
-    ReadRecords(); // the record may be new, from another PC
+    ReadRecords();
     return records_->Find(bookmark);
 }
 
@@ -61,7 +62,7 @@ void TZNGridView::Update(TUpdate update) {
         focusedRecord_ = -1;
     }
 
-    // While the user edits a record, its row stays where it is.
+    // A record that is being edited stays in its row.
     const bool isAway = focusedRecord_ >= 0 && !rows_->HasRecord(focusedRecord_);
     const bool isUnpinned = pinnedRecord_ >= 0 && pinnedRecord_ != focusedRecord_;
     if (update >= upRows || isAway || isUnpinned || newBefore != records_->NewRecord() ||
@@ -86,7 +87,7 @@ void TZNGridView::SortAndFilterRows() {
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
     pinnedRecord_ = isPinned ? focusedRecord_ : -1;
     if (isPinned && rows_->Order().size() == 1 && !IsEditingRecord()) {
-        // If the filter hides all records, hides the focused one too.
+        // The focused record stays visible despite the filter, unless it would be the only row.
         pinnedRecord_ = focusedRecord_ = -1;
         rows_->Rebuild(-1, -1);
     }
@@ -177,8 +178,8 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // Typing is refused in a record that has replaced the focused one. A user who tries it hasn't
-    // noticed the replacement, so typing in the next record is refused too.
+    // Typing is refused in a record that has replaced the focused one. A user who typed there
+    // hasn't noticed this, so the record to which he moves now refuses typing too.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();
@@ -197,8 +198,8 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> checkedColumns;
     if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
-    // Checks whether another PC has changed the record. This must come before GotoBookmark(), which
-    // saves the previous record and may thereby change this one too.
+    // Checks whether another PC has changed the record. This must precede GotoBookmark(), which
+    // saves the previous record and may thereby change this one.
     const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
@@ -292,7 +293,7 @@ void TZNGridView::CommitRecordOrAbort() {
     if (DataSet() && DataSet()->Active()) DataSet()->FinishEditing();
 }
 
-// Before the focused record is hidden, moves the focus to the nearest one that stays visible.
+// If the focused record will be hidden, focuses the nearest one that stays visible.
 void TZNGridView::MoveFocusFromHiddenRow() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));

@@ -10,8 +10,8 @@ public:
 
     TZNAuswahlView(TZNGrid* grid, const QString& name);
 
-    // Whether the user has selected all rows, including future ones. The window sets this to true.
-    // UnsetAllSelectedFlagIfPartial() sets it to false if a row isn't selected.
+    // Whether all rows are selected, including future ones. The window sets this when it selects
+    // rows. UnsetAllSelectedFlagIfPartial() clears it if a row isn't selected.
     bool AllSelected = true;
     void UnsetAllSelectedFlagIfPartial();
 

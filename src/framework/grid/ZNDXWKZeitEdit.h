@@ -25,7 +25,7 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 
 private:
-    // Changes the property in an open editor too, so that it reads its text in the format shown.
+    // Changes the property, also in an open editor, which then shows its time in the new format.
     template <class T>
     void Set(T& property, const T& value) {
         Change(property, value);

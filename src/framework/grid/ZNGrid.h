@@ -20,7 +20,7 @@ class TZNGrid : public TGuarded<QWidget> {
 public:
     explicit TZNGrid(QWidget* parent = nullptr);
 
-    // The grid owns the view. Several levels can show the same view.
+    // The grid owns the view, and can show it in several levels.
     TZNGridView* AddView(const QString& name);
     int ViewCount() const { return static_cast<int>(views_.size()); }
     TZNGridView& Views(int index) const { return *views_.at(index); }

@@ -1,14 +1,14 @@
-// Waits for short locks. A command on another PC, such as an import, may lock a whole table for
-// some seconds.
+// Waits for commands on other PCs, such as imports, which may lock a whole table for some seconds.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
 
-// Call this if the table's current record couldn't be locked. Returns whether it can be locked now.
-// Doesn't wait within a transaction, because another PC may be waiting for the transaction's end.
+// Call this if a record couldn't be locked. Waits some seconds for another PC's command to unlock
+// the table, and returns whether the record can be locked now. Never waits in a transaction, since
+// the other PC may be waiting for the transaction.
 bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error);
-// Runs `work`, which must be a single transaction. If it fails because a command has locked the
-// table, waits for the command and runs `work` once more.
+// Runs `work`, which must be a single transaction. If a command has locked the table, waits for it
+// and runs `work` again.
 void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work);

@@ -15,8 +15,8 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
 int GetNewIdNr(TKarteiTable& table);
 // Makes GetNewIdNr() return only numbers above `last`, the highest number in other tables.
 void SkipIdNrs(const TKarteiTable& table, int last);
-// Sets the first field of a record that is being inserted to GetNewIdNr(). If the engine fails,
-// shows a message and throws EAbort.
+// If a record is being inserted, sets its first field to GetNewIdNr(). If the engine fails, shows a
+// message and throws EAbort.
 void SetNextIdOnInsert(TKarteiTable& table);
 
 // Returns whether no other record has the field's value in any letter case. The field must belong

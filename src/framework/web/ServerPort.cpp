@@ -48,8 +48,8 @@ void TServerPort::Accept() {
     });
 }
 
-// After an error, Qt stops accepting connections. If it has accepted one since the last error, it
-// may only be reporting that error again. Then accepts connections again at once.
+// Qt stops accepting connections after an error. Resumes accepting at once if a connection was
+// accepted since the previous error: Qt may only have reported that error again.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -49,6 +49,6 @@ QString GetUrlFileName(const QString& address); // the part behind the last "/"
 
 QString GetHttpFehlerText(int code); // translated; `code` is an HTTP status with either sign
 [[noreturn]] void ShowHttpFehler(QWidget* owner, int code);
-// Shows the error and aborts, except for hrNotSent, which is only shown. `message` is an
-// untranslated text that says that the connection has failed.
+// If `code` is an error, shows it and aborts, but doesn't abort for hrNotSent. `message` is the
+// untranslated text for a failed connection.
 void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message);

@@ -89,7 +89,7 @@ void TBaseWorkForm::SaveSettingsAndCloseTables() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// If an earlier call failed, some of the tables may already be open.
+// If the last call failed, opens the tables even if WorkDB is open, since others may be closed.
 void TBaseWorkForm::ReopenClosedTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;
@@ -119,7 +119,7 @@ void TBaseWorkForm::RefreshData() {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(this, error, WorkDB.TableName());
     } catch (...) {
-        // Ignores errors that don't come from the table engine. The window keeps its former data.
+        // Ignores errors from outside the table engine. The window keeps its former data.
     }
 }
 

@@ -99,8 +99,8 @@ public:
     // Call this before a change outside of the grid, as in a panel. If the record isn't what the
     // user sees any more, shows a message and throws EAbort.
     void EditRecordOrAbort(TDataSet& table);
-    // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
-    // EditRecordOrAbort() includes this check.
+    // If another record has replaced the one that the user saw, shows a message and throws EAbort,
+    // but only once. EditRecordOrAbort() includes this check.
     void AbortOnceIfRecordReplaced(const TDataSet& table);
 
     // --- Columns ---
@@ -128,11 +128,11 @@ protected:
     // For the user, a detail and its master are one record. Editing a detail puts the master into
     // edit state. Save, or moving to another detail, saves both. F8 moves between the two grids.
 
-    // Creates a splitter with WorkGrid above BottomPanel, which the window adds to its layout.
+    // Creates a splitter with WorkGrid above BottomPanel. Add the splitter to the window's layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
     virtual bool IsOnEmptyNewRecord() const;
     bool LeaveNewRecordIfEmpty(); // cancels an empty new record; false: it isn't empty
-    // Makes `table` the table of the details. To check a detail, set its BeforePost.
+    // Shows the records of `table` as details. Set table.BeforePost to check them.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
@@ -210,7 +210,7 @@ protected:
     QString txDeleteConfirm;     // translated; "Datensatz wirklich loeschen?" unless set
     bool SaveLayout = true;      // stores the layouts of the grid when the window closes
 
-    // Records can only be saved while this is true. Code that saves a record sets it first:
+    // Records can only be saved while this is true:
     //     const QScopedValueRollback wanted(PostPressed, true);
     //     WorkDB.Post();
     bool PostPressed = false;
@@ -239,7 +239,7 @@ private:
     TZNMenuItem* AddWorkItem(const char* name, const QString& caption, const QString& hint,
                              const QString& shortCut, int image);
 
-    // Steps that TFensterForm calls: BaseWork.cpp
+    // Steps of TFensterForm (in BaseWork.cpp)
     void HideEmptyPanelsAndNameIniFile() override;
     void OpenData() override;
     void AfterOpening() override;

@@ -264,8 +264,8 @@ static QString ZeitFormatKey(TWKZeitFormat precision) {
     return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }
 
-// Returns the time format with at least this precision. The formats come in pairs, one without
-// hours and one with hours, and the result has hours if `format` has.
+// Returns `format`, but with at least as many decimals as `precision`. The formats come in pairs,
+// without and with hours; the result has hours if `format` has.
 static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat precision) {
     if (!HasWKZeitFraction(precision)) return format;
     return std::max(format, TWKZeitFormat(precision - precision % 2 + format % 2));

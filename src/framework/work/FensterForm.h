@@ -101,7 +101,7 @@ protected:
     // --- Times ---
     virtual TZNGridColumn* GetZeitColumn() { return nullptr; }
     virtual void EtappeChanged() {}
-    // Gives the column the window's time format and the zero time of its stage.
+    // Gives the column the window's time format, and the zero time of the window's stage.
     void SetZeitColumnFormat(TZNGridColumn* column);
 
     // --- Title and status line ---
@@ -188,7 +188,7 @@ private:
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
     virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed
-    // Called after a move to another screen. Adjusts what Qt doesn't scale, such as scroll bars.
+    // After a move to another screen, adjusts what Qt doesn't scale, such as scroll bars.
     virtual void Rescale(int dpi) = 0;
     virtual void SaveSettingsAndCloseTables() = 0;
 

@@ -1,4 +1,4 @@
-// The edits of one record in a side panel, found by the names of its fields.
+// The input controls for one record in a side panel, found by field name.
 //
 //     AdressFelder.Add(group, "fld_Adresse", {{"Strasse", "Strasse"}, {"Zus", "Address_Line2"}});
 //     AdressFelder.OnTyped = [this] { AdresseTyped(); };

@@ -51,8 +51,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
-// Saves the master record too. When the user moves to another detail, the dataset saves only the
-// detail.
+// Saves the master record too, since the dataset saves only the detail when the user leaves it.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
     detailDB_->Refresh(); // the save may have changed other details
@@ -80,7 +79,8 @@ bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString&
         }
         detailDB_->Refresh();
     }
-    // Lets the user edit the focused detail at once if he has selected its master record himself.
+    // If the user has seen the master record, its focused detail counts as seen too, and can be
+    // edited.
     if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->MarkFocusedRecordAsSeen();
     return true;
 }

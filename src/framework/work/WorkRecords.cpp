@@ -1,13 +1,14 @@
 // Edits the records of a work window's tables.
 //
-// The state of the dataset determines which commands the window allows:
+// The dataset's state determines which commands the window allows:
 //
 //     browsing    New, Delete, Refresh, and all that shows records in another way
 //     editing     Save, Cancel
 //     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is saved only while PostPressed is set (BaseWork.h). At other times, a user who wants to
-// leave a changed record is asked to save it, and further typing is ignored.
+// A record is saved only while PostPressed is set (BaseWork.h). If the user tries to leave a
+// changed record without saving, he is asked to save it, and typing is ignored until he clicks or
+// presses F2.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -43,7 +44,7 @@ bool IsBeingEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
-// Doesn't ask isVisible(), because the item's shortcut works even if the whole menu is hidden.
+// Doesn't use isVisible(), because shortcuts work even if the whole menu is hidden.
 bool IsAllowed(const TZNMenuItem* item) {
     return !item->isHidden() && item->isEnabled();
 }
@@ -152,7 +153,7 @@ bool TBaseWorkForm::CheckGeaendert() {
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
-        // Ignores all errors, also the EAbort of CheckFehler(): the caller gets false.
+        // Ignores all errors, also the EAbort of CheckFehler().
     }
     return false;
 }
@@ -253,7 +254,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     }
 }
 
-// Insert, Enter, Esc and the function keys also work while the focus is outside of the grid.
+// Insert, Enter, Esc and the function keys also work if the focus isn't in the grid.
 void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     const int key = e->key();
     bool handled = false;
@@ -261,12 +262,12 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
         key == Qt::Key_Escape || (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
         tvWorkGridDBEditKeyDown(e, handled);
     }
-    // Without unsaved changes, Esc returns to the grid from any control.
+    // Without unsaved changes, Esc returns to the grid.
     if (!handled && key == Qt::Key_Escape) return FocusWorkGrid();
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 
-// If the user clicks a disabled control, such as the search, asks him to save or cancel first.
+// If the user clicks a disabled control, asks him to save or cancel first.
 void TBaseWorkForm::MousePressEvent(QMouseEvent* e) {
     const QWidget* const control = childAt(e->pos());
     if (control && !control->isEnabled()) CheckGeaendert();
@@ -298,7 +299,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // Lets the user edit the next record at once.
+    // The next record has got the focus. Marks it as seen, so that the user can edit it.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }
@@ -350,7 +351,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 
 // --- Saving ---
 
-// Going to another record or refreshing the table would save a changed record.
+// Aborts a refresh or a move to another record if it would save changes without the user's command.
 void TBaseWorkForm::AbortIfUnsaved() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
