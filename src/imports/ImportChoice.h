@@ -1,5 +1,5 @@
-// A group of radio buttons in an import dialog, each of which stands for a value. A button that
-// deletes data is never preselected.
+// Radio buttons in an import dialog, each of which stands for a value. A button that deletes data
+// is never preselected.
 //
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
@@ -13,7 +13,7 @@
 
 #include <functional>
 
-// Declare it as a member of the dialog. The dialog owns the controls.
+// A group of radio buttons. Must be a member of the dialog, which owns them.
 class TImportChoice {
 public:
     struct TButton {

@@ -24,8 +24,7 @@ struct TCSVFormat {
     QChar Quote = '"';
     // Whether this program has exported the file. An empty field then clears the stored value.
     bool IsOwnExport = false;
-    // Marks the columns that have a caption. The import ignores the others, or none if this is
-    // empty.
+    // Marks the columns that have a caption. The import reads only these, or all if this is empty.
     QBitArray Columns = {};
     // If set, collects the fields that can't be read. The key is the line as it is in the file.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
@@ -41,7 +40,7 @@ constexpr auto EndOfRecord = "//***";
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
-    // Creates a line like those of the XML readers. `raw` is the text for protocols.
+    // Creates a line from separated fields. `raw` is the line's text for protocols.
     static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }

@@ -46,8 +46,8 @@ std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// If this program has exported the list, a class found by name gets its number in the list, since
-// users may have renumbered it there.
+// If this program has exported the list, a class found by name takes its number from the list,
+// since users may have renumbered it there.
 int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
     if (!foundKatNr) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == foundKatNr) return *foundKatNr;
@@ -55,9 +55,8 @@ int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found
     return kat.KatNr;
 }
 
-// Keeps the stored name if the list has none, or if another program's list has the same name in
-// another spelling. If such a list has only one name for a class, compares it with both stored
-// names.
+// Keeps a stored name if the imported list has none, or if another program's list only spells it
+// differently. If that list has only one name for the class, compares it with both stored names.
 void TKatMatch::MergeStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
@@ -75,7 +74,7 @@ void TKatMatch::MergeStoredNames(TKatKey& kat) const {
     if (kat.KatLang.isEmpty()) kat.KatLang = lang;
 }
 
-// Many lists have only one name for each class, which then becomes both names.
+// Many lists have only one name for each class. Uses it as short and long name.
 void TKatMatch::FillMissingNames(TKatKey& kat) const {
     if (kat.KatKurz.isEmpty()) {
         kat.KatKurz = AsStored(katDB_.FieldByName(Kat::KatKurz), kat.KatLang);
@@ -86,7 +85,7 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
     kat.IsRenamed = true;
 }
 
-// Returns a name such as "IMP12 H21", or "IMP12" if another class has the longer name.
+// Returns a name such as "IMP12 H21", or "IMP12" if that is taken. Rejects the class if both are.
 QString TKatMatch::UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {

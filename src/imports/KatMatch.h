@@ -24,8 +24,8 @@ struct TKatKey {
 
 class TKatMatch {
 public:
-    // isOwnList: this program has exported the list. Its class numbers identify classes even if the
-    // names differ, since users may correct these. `reserved` are all class numbers in the list.
+    // isOwnList: this program has exported the list. Then class numbers identify the classes, since
+    // users may have corrected the names. `reserved` are all class numbers in the list.
     TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
               QSet<int> reserved = {})
         : katDB_(katDB),
@@ -34,7 +34,7 @@ public:
           reserved_(std::move(reserved)) {}
 
     // Moves katDB to the class and returns its present number, or std::nullopt for a new class.
-    // Writes the values to store into `kat`. If another class has the short name, changes it to one
+    // Fills `kat` with the values to store. If another class has the short name, `kat` gets one
     // like "IMP12 H21".
     std::optional<int> Locate(TKatKey& kat) const;
 

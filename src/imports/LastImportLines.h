@@ -1,9 +1,9 @@
-// Remembers the lines of another program's list from its last import, so that the next import
-// applies only what is new.
+// Remembers the lines of another program's list from its last import, so that the next one applies
+// only what is new.
 //
-// One text file in the competition's folder contains the lines of all import commands. Each begins
-// with the command's window code and the number of its group, such as a team: "2010015;17;;5;45;…".
-// If the file is missing or doesn't fit the competition, all lines are new. Write it only while an
+// A text file in the competition's folder has the lines of all import commands. Each begins with
+// the command's window code and the number of its group, such as a team: "2010015;17;;5;45;…". If
+// the file is missing or doesn't fit the competition, all lines are new. Write it only while an
 // import has locked its tables.
 #pragma once
 
@@ -15,7 +15,7 @@ class TLastImportLines {
 public:
     TLastImportLines(const QString& wkVerz, int command);
 
-    // The lines of each group, by a number that the import command chooses.
+    // The lines of each group, such as a team. The import command numbers the groups.
     using TLines = std::map<int, QStringList>;
     const TLines& AllLines() const { return lines_; }
     void SetLines(int number, const QStringList& lines) { lines_[number] = lines; }

@@ -1,5 +1,5 @@
 // Finds, creates and renumbers the clubs and classes to which imported lines refer. The number is
-// the first field of either table.
+// each table's first field.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -30,6 +30,6 @@ int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKu
 // begin with that number.
 void MoveMembersToNumber(TKarteiTable& members, int from, int to);
 
-// Returns the numbers in `members`, from `minimum` on, for which `table` has no record. Both tables
-// must use the same field name.
+// Returns the numbers >= `minimum` in `members` for which `table` has no record. The number must
+// have the same field name in both tables.
 QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum);

@@ -1,4 +1,4 @@
-// The base of all import dialogs. Asks for file and format, rejects a CSV file with another layout,
+// The base of all import dialogs. Asks for file and format, rejects CSV files with a wrong layout,
 // and stores the choices for the import run (OLRptImportBase.h).
 //
 // A derived dialog adds its own options to OptionItems (see ImportChoice.h) and overrides

@@ -33,13 +33,12 @@ constexpr auto BatchLockWait = 10s; // longest wait for a locked record; then th
 constexpr auto FocusWait = 500ms; // longest wait for the focus; the user may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
-// The box shown during an import. It is modal, so that the main menu can't start anything
-// meanwhile.
+// The modal box shown during an import. The main menu can't start anything meanwhile.
 class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
         setWindowModality(Qt::ApplicationModal);
-        // Otherwise no window would be active while the box is open.
+        // Lets this modal box become active, since no other window can.
         setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
@@ -167,8 +166,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Adds to the question when the file was created, and its event if it isn't the open competition.
-// The import itself reports errors in the file.
+// Adds the file's creation time to the question, and its event if it isn't the open competition.
+// Ignores errors in the file, since the import reports them.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;

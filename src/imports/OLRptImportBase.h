@@ -47,7 +47,7 @@ struct TImportInfo {
     int Help = 0;
 };
 
-// Values that users have entered: the kind, and a text with the record, field and value.
+// Values that users have entered: the kind of data, and a text with the record, field and value.
 using TEnteredValues = std::set<std::pair<TVerluste::TArt, QString>>;
 
 struct TInconsistency;
@@ -75,16 +75,15 @@ protected:
 
     bool ConfirmRunAndLockTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
-    // Counts the records that the import deletes first.
     virtual TVerluste CountRecordsToDelete() { return {}; }
     // Called before an import is repeated: the repetition must delete nothing. Override it if
     // settings other than ImportAction cause deletions.
     virtual void DisableDeletion();
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountAlreadyEnteredTeams() { return 0; }
-    // For all actions except iaAddAlle: counts the stored values that the file replaces or clears.
-    // By default, imports the lines in a trial, and counts which of the EnteredValues() are missing
-    // afterwards.
+    // Counts the stored values that the file would replace or clear. Not called for iaAddAlle. By
+    // default, imports the lines without storing them, and counts which EnteredValues() are then
+    // missing.
     virtual TVerluste CountUpdateVerluste();
     virtual TEnteredValues EnteredValues() { return {}; }
     // All CSV files are exports of this program.
@@ -99,7 +98,7 @@ protected:
     // in another order.
     virtual QString GetExportCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
-    // Returns false if the file has only lines without data.
+    // Returns whether the file has a valid record. If not, may log the reasons.
     virtual bool HasValidRecordsOrLogErrors() { return true; }
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
@@ -123,7 +122,7 @@ protected:
 
     // --- For the hooks ---
 
-    // Call it at the end of an import. If it fails, the protocol says so.
+    // Call this at the end of an import. Logs errors in the protocol.
     void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
@@ -135,8 +134,9 @@ protected:
     };
     TDataLines DataLines() const; // without the header
 
-    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts at least
-    // one line. Otherwise lists all lines with their reasons in the protocol.
+    // Call this in AcceptFile(), before old data is deleted. Returns whether `check` accepts any
+    // line. If not, writes each line to the protocol, with the reason given by `check`, or else
+    // `reason`.
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
     // See TImportTables::EmptyTables. Call it before any other deletion.

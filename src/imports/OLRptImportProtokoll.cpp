@@ -14,7 +14,7 @@ constexpr int CountLayout = 2;
 constexpr int TagsPerLine = 8;
 constexpr auto Indent = "     ";
 
-// Moves the lines from index `firstNew` on to the top, since many users read only the report's
+// Moves the last lines, from index `firstNew`, to the top, since many users read only the
 // beginning.
 void MoveToTop(TZNReportWriter& report, std::size_t firstNew) {
     std::vector<TReportZeile>& lines = report.ZeilenListe;

@@ -66,7 +66,7 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Only lists the tag: the empty element makes the reader skip its children.
+// Returning an empty element makes the reader skip the tag's children.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);
@@ -94,8 +94,8 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
 
 void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
-    // ORIS writes the contact person's whole name into the address, and the separate names into a
-    // role. Moves the separate names into the address.
+    // ORIS writes the contact's full name into the club's first address, and his first and last
+    // name into the second. Moves these two into the first.
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {

@@ -179,7 +179,7 @@ void TZNGridView::FocusNone() {
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // Typing is refused in a record that has replaced the focused one. A user who typed there
-    // hasn't noticed this, so the record to which he moves now refuses typing too.
+    // hasn't noticed this, so the record to which he moves refuses typing too.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();

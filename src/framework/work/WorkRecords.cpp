@@ -299,7 +299,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // The next record has got the focus. Marks it as seen, so that the user can edit it.
+    // The next record has got the focus. Marks it as seen, so that it can be edited.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }
