@@ -92,8 +92,8 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     // them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // A failed test shows no message box: after a crash, this would hold up the next window that
-    // the program opens again.
+    // A failed test shows no message box, since a box would delay the windows that the program
+    // reopens after a crash.
     if (hasServer) {
         Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {

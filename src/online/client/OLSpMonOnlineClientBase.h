@@ -1,5 +1,5 @@
-// Base of the clients of the online monitor. Stores received punches in the log of this PC, sends
-// them to the server, and displays them. If the server can't be reached, retries every few seconds.
+// Base of the online monitor's clients. Stores received punches in this PC's log, sends them to the
+// server, and displays them. If the server can't be reached, retries every few seconds.
 //
 // A client keeps its punches until they are stored:
 //
@@ -34,7 +34,7 @@ protected:
     // --- For the client. None of these throws, shows a message box or processes events ---
 
     // Stores the punches in one transaction, except those with an error value instead of a time. If
-    // that fails, logs the error and returns false; ProcessPunches() is called again later.
+    // this fails, logs the error and returns false. ProcessPunches() is then called again later.
     bool StorePunchesForSending(std::span<const TOnlineStempelRec> punches);
 
     // Sets the day of a live punch from the present time, since the control's date may be wrong.
@@ -57,8 +57,8 @@ protected:
 
     bool DoNotReceive = false; // set it to interrupt storing, then call ProcessPunches()
     bool IsDaze = false;
-    // Whether InitClient() starts the source. If not, the user starts it, and a missing server is
-    // reported only then.
+    // Whether InitClient() starts receiving punches. If the user starts it instead, a missing
+    // server is reported only then.
     bool StartsSource = true;
 
     // --- Hooks of the base ---

@@ -122,7 +122,6 @@ void TQVSpFunkpostenForm::ValidateRecord() {
     CheckSpalteEingabe(tvWorkGridDB->Column(SpKat::CodeNr));
     CheckFehler();
     if (const auto fault = TFunkposten(*AktWK()).FindFault(WorkDB)) {
-        // Indexed by TFault::TColumn.
         constexpr const char* columns[]{SpKat::KatNr, TFunkpostenColumns::Bahn, SpKat::CodeNr};
         SetSpalteFehler(tvWorkGridDB->Column(columns[fault->Column]), fault->Text);
     }

@@ -1,12 +1,12 @@
-// Stores a radio punch that an official has typed. Errors are thrown, and no message box is shown.
+// Stores a radio punch that an official has typed. Never shows a message box.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 
 #include <optional>
 
-// Returns the type of the station with this code, OpTyp::Control for a radio control of the class,
-// or std::nullopt.
+// Returns the type of the station with this code, else OpTyp::Control if the class has a radio
+// control with it, else std::nullopt.
 std::optional<int> FindFunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr);
 
 struct TManualPunch {

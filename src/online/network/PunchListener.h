@@ -19,14 +19,14 @@ public:
 
     void Stop() override;
 
-    // The handler must not process events. Time and code of the punch are valid. Its day is -1 if
-    // an invalid day was received.
+    // The handler must not process events. Time and code of the punch are valid. An invalid day
+    // becomes -1.
     TEvent<const TOnlineStempelRec&> OnPunch;
     // Returns how many punches the window hasn't stored yet. If thousands of them are from one
     // sender, the listener stops reading from it.
     std::function<std::size_t()> UnstoredCount = [] { return 0; };
-    // Reports invalid or incomplete records. Closes the connection after an incomplete or several
-    // invalid ones, since the beginning of the next record is unknown.
+    // Called after an invalid or incomplete record. The listener closes the connection after one
+    // incomplete or three invalid records, since it can't tell where the next one begins.
     TEvent<const QString& /*text for people*/> OnError;
     // Called if a connection is closed without sending a byte, for example after a test or port
     // scan.

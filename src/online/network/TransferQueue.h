@@ -1,7 +1,6 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
-// TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then the queue
-// keeps a claim, so that no other queue sends the row. If the program ends before, the row is sent
-// again.
+// TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then, no other
+// queue sends the row. If the program ends before TransOK is set, the row is sent again.
 //
 // Rows are sent in the order of their IdNr. If one fails, all waiting rows count as failed, and the
 // owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a
@@ -35,8 +34,8 @@ public:
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); }
     void Close(); // marks the arrived rows; sends and reports nothing more
 
-    // Removes the IdNrs of rows that a queue of this program has sent. Changes the table's current
-    // record.
+    // Removes from `idNrs` the rows that a queue of this program has sent. Moves the table to
+    // another record.
     static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
