@@ -1,11 +1,11 @@
-// Forwards the stored radio punches to another receiver, unencrypted and with bib number and leg.
+// Forwards stored radio punches to another program, unencrypted, with bib number and leg.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
-// Default port of the receiver. Differs from the server's port, since both may run on the same PC.
+// Default port of the other program. Differs from the server's, since both may run on the same PC.
 inline constexpr int ForwardingPort = 10001;
 
 class TPunchForwarding {

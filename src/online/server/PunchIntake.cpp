@@ -42,8 +42,8 @@ qint64 TimeDistance(int a, int b) {
 
 } // namespace
 
-// Returns what moves a punch's time to the right day: 0, one day or minus one day. `begin` is the
-// last known start of the punch's leg or an earlier one.
+// Returns the correction that moves a punch's time to the right day: 0, one day or minus one day.
+// `begin` is the start of the punch's leg or, if unknown, the last known start before it.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
@@ -190,8 +190,8 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
 // - punches of runners who have another card now
 // - punches without a runner
 //
-// If card.ChipNr is 0, uses the card with which the runner was entered. Its punches were stored for
-// him even if a teammate ran with it.
+// If card.ChipNr is 0, uses the card with which the runner was entered. A teammate may have run
+// with it, and its punches were then stored for the runner.
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
@@ -242,8 +242,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the row found for `punch` contains another card's punch, removes the team from the row, so
-// that the other card's runner can get that punch later. `punch` then gets a new row.
+// The row found for `punch` may belong to another card. Then removes the row's team, so that the
+// other card's runner can get the row later, and `punch` gets a new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -266,7 +266,6 @@ TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
                 LastMomentAllowingFastClock(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    // Keeps the punch until the card is read.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
     if (waitsForCard) StoreUnassigned(received);

@@ -57,7 +57,7 @@ struct TPunchResult {
 
     // These members are only valid if the outcome is Stored.
     int IdNr = -1; // of the punch's row
-    // The deleted finish of the next runner. He had punched the finish before this handover.
+    // The next runner's finish time, deleted because he had punched it before this handover.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish
@@ -68,8 +68,8 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Whether the punches are forwarded to another PC. If not, they are marked as transferred at
-    // once.
+    // Whether the punches are forwarded to another PC. If not, they are at once marked as
+    // transferred.
     bool HasReceiver = false;
 
     // Called for each punch that isn't ignored and has a known runner, who is the current record.

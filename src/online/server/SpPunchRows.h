@@ -17,5 +17,5 @@ struct TSpPunch {
 // the card must match too, for legs with several runners.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch,
                                    bool onlyThisCard);
-// Appends a row that isn't transferred yet. Post it with PostWithNewIdNr().
+// Appends a row for a punch that isn't forwarded yet. Post it with PostWithNewIdNr().
 void AppendUnpostedSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

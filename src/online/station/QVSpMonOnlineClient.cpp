@@ -12,8 +12,8 @@ namespace {
 // A device may be listed before it can be opened, so this window tries several times.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-// Milliseconds before this window tries a new device that it hasn't used last. Another window may
-// have used the device, and can open it first.
+// Milliseconds to wait before opening a connected device that this window didn't use last. Another
+// window may have used the device, and can then open it first.
 constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
@@ -325,7 +325,7 @@ void TQVSpMonOnlineClientForm::ScheduleDeviceSearch(int delay) {
 
 void TQVSpMonOnlineClientForm::TryStartDevice() {
     if (ChipTreiber->IsPortOpen()) {
-        // Asks the station again: it has answered before, so it may only be waking up.
+        // Asks the station for its mode again, since it may only have been waking up.
         if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically);
         return;
     }

@@ -31,8 +31,8 @@ protected:
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
-    // Runs `work`, which may process events. Until it returns, the window stays open and keeps its
-    // device.
+    // Runs `work`, which may process events. Meanwhile the window refuses to close or to restart
+    // the device. Aborts if the window is gone afterwards.
     void RunDeviceWorkOrAbortIfClosed(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 
@@ -75,7 +75,7 @@ private:
     bool hasReceived_ = false;     // since the device was started
 
     QString lastDevice_;
-    QStringList arrivedDevices_; // devices connected while the port was closed
+    QStringList arrivedDevices_; // connected while the port was closed
     bool hasAnswered_ = false;   // the station has answered since the user started the device
     int triesLeft_ = 0;
     QTimer tryTimer_;

@@ -164,7 +164,7 @@ void TPunchUpdate::CollectIfMissing(const TZielLaeufer& laeufer, int opTyp, int 
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
-// Checks again which punches are missing, since the server may have received some meanwhile.
+// Stores the missing punches, except those that the server has received meanwhile.
 void TPunchUpdate::StoreMissingPunches() {
     if (missing_.empty()) return;
     int inserted = 0;

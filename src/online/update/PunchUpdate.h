@@ -5,11 +5,11 @@
 //     while (update.Step()) …
 //     seen = update.SeenCards();
 //
-// Cards that the previous run hasn't seen are checked regardless of their time, since the clocks of
-// the PCs differ, and cards are read on several days.
+// Cards that the previous update hasn't seen are checked regardless of their time, since the PCs'
+// clocks differ, and cards are read on several days.
 //
-// Between two steps nothing is locked, and all counted punches are stored. An exception ends the
-// run.
+// Between two steps, nothing is locked, and all punches found so far are stored. After an
+// exception, begin a new update.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -38,7 +38,8 @@ int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // Without seenBefore, only firstLesezeit determines which cards are checked.
+    // Checks cards read or edited since firstLesezeit, or since the update that returned
+    // seenBefore.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 

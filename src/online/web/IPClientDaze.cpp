@@ -109,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The service answered after the newest known punch of any unit. So the answer contains all
-    // punches of this unit up to the time of that punch.
+    // When the service answered, it already had the newest known punch of all units. So the answer
+    // is complete up to that punch's time.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

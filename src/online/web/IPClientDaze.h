@@ -9,7 +9,6 @@
 
 extern const TWebService DazeService;
 
-// Call it after the requests for all units. Moves cfg.Start to the earliest of the units' newest
-// incidents, but not past incidents that may be missing: those of a failed request, and those that
-// arrived after their unit's answer.
+// Moves cfg.Start forward to a time before which no incident can be missing, even if a request has
+// failed. Call it after the requests for all units.
 void DazeAdvanceStart(TWebCfg& cfg);

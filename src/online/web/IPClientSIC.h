@@ -1,8 +1,8 @@
 // The service "SportIdent Center" returns a header and lines such as "id,code,card,milliseconds
 // since 1970,…". A request contains the user's key and the last id.
 //
-// TWebCfg::Start, before which punches don't count, never advances, since a punch may reach the
-// service after later ones.
+// Punches before TWebCfg::Start don't count. Start stays the same when punches arrive, since older
+// punches may reach the service later.
 #pragma once
 
 #include "online/web/WebService.h"

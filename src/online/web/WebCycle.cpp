@@ -49,7 +49,7 @@ QString RequestFailureText(const TWebService& service, int resultCode, const QSt
              resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
 }
 
-// Two windows may send requests in the same millisecond.
+// Waits for a new time stamp, since two windows may send requests in the same millisecond.
 QString NewAnswerFileName(const TWebService& service) {
     static QString last;
     QString stamp = GetDateTimeStamp();
@@ -67,8 +67,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // If the client is still running since a rehearsal, requests punches from the start of the
-    // race.
+    // If the client was started at a rehearsal, requests all punches since the start of the race.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyStartingPoint(cfg_);
     SendNextRequest();
 }
@@ -154,7 +153,6 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
-// ThisDayOnly doesn't apply to a race that has continued past midnight.
 bool TQVSpMonOnlineClientIPForm::IsRacePastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsInRacePeriod(now);
 }
@@ -191,7 +189,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     return record;
 }
 
-// The service may repeat the same lines in every cycle.
+// Logs each part only once, since the service may repeat it in every cycle.
 void TQVSpMonOnlineClientIPForm::LogUnreadableOnce(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
@@ -228,8 +226,8 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// If the folder can't be reached, only logs the error. After a restart, some punches are then
-// fetched and stored again.
+// If writing fails, only logs the error. When the window is opened again, it then fetches some
+// punches a second time.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

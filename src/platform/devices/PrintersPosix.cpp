@@ -110,7 +110,7 @@ void SetPaperSourceState(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 
-// Reads the answer of CUPS to this thread's last job, which Qt ignores.
+// Asks CUPS about this thread's last job, since Qt doesn't report refusals.
 bool WasJobRefused() {
     constexpr int FirstIppError = 0x400;
     static const auto lastError = ResolveCups<int()>("cupsLastError");

@@ -36,10 +36,9 @@ public:
     void WriteInteger(const QString& section, const QString& key, int value);
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
 
-    // SectionHasKeys() and Sections() ignore sections without keys.
     bool SectionHasKeys(const QString& section) const;
     bool ValueExists(const QString& section, const QString& key) const;
-    QStringList Sections() const;
+    QStringList Sections() const;                   // only sections with keys
     QStringList Keys(const QString& section) const; // in file order
     void EraseSection(const QString& section);      // comments in the section stay
     void DeleteKey(const QString& section, const QString& key);

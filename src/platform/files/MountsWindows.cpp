@@ -2,7 +2,7 @@
 
 QString MountListFile;
 
-// On Windows, the risk depends on the PC's settings, which shell/NetworkFileSettings.h checks.
+// Reports no risk, since shell/NetworkFileSettings.h checks whether shared files are safe.
 TMount MountOf(const QString&) {
     return {};
 }

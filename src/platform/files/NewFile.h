@@ -10,7 +10,7 @@
 // object.
 std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName);
 
-// Flushes twice: on a full disk, the first flush() may write only a part without an error.
+// Repeats a failed flush(): on a full disk, only the second failure may have a reason.
 inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }

@@ -22,7 +22,7 @@ public:
     TZipWriter(const TZipWriter&) = delete;
     TZipWriter& operator=(const TZipWriter&) = delete;
 
-    // Adds the file without its path, or in a folder of the archive. Save reads its content.
+    // Adds the file to a folder of the archive, by default the top one. Keep the file until Save().
     void AddFile(const QString& fileName, const QString& inFolder = {});
     // `name` may include a folder of the archive: "Logs/ChipLog.dat".
     void AddContent(const QString& name, const QByteArray& content);
@@ -42,7 +42,7 @@ private:
 
 bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
-// Returns the time of the newest file in the archive, which copying the archive doesn't change.
+// Returns the time of the newest file in the archive. Copying the archive doesn't change this time.
 // Invalid if the archive can't be read.
 QDateTime NewestZipEntryTime(const QString& fileName);
 

@@ -14,7 +14,6 @@ bool IsNetworkPath(const QString& path);
 
 QString ComputerName();
 
-// The user's formats, read once at the first call.
 struct UserLocale {
     QString DecimalSeparator;
     QString ThousandSeparator;
@@ -25,7 +24,7 @@ struct UserLocale {
     int CurrencyDecimals;
     int Language; // Windows number of language and country: 1031 is German, Germany
 };
-const UserLocale& GetUserLocale();
+const UserLocale& GetUserLocale(); // reads the formats only at the first call
 void SetUserLocaleForTests(const UserLocale& locale);
 
 // Returns whether another process runs this program from the same path.

@@ -49,7 +49,7 @@ int LanguageNumber(const QLocale&) {
     return static_cast<int>(GetUserDefaultLCID());
 }
 
-// The mapping's name serves as the lock. Windows removes it when the process ends.
+// Uses a named file mapping as the lock, since Windows removes it when the process ends.
 bool AcquireInstanceLock() {
     const QString name = QCoreApplication::applicationFilePath().remove('/').remove('\\');
     CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 50,

@@ -101,7 +101,6 @@ protected:
     // Changes the printer settings without printing.
     bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog);
 
-    // Moves the mouse back to its present position when the scope ends.
     static auto RestoreMouseAtExit() {
         return qScopeGuard([place = QCursor::pos()] { QCursor::setPos(place); });
     }

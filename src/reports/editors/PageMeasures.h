@@ -15,5 +15,4 @@ struct TPageMeasures {
 
 // `margins` are in tenths of a millimetre from the edge of the paper.
 TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins);
-// Measures the page of the report's printer, and makes this printer the current one.
 TPageMeasures ActivatePrinterAndMeasurePage(const TZNReportWriter& report);

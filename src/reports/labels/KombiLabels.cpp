@@ -36,7 +36,8 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     return kombi;
 }
 
-// Calls `output` for each label. withReport is false if the label's report is empty.
+// Writes each label with its small report, and then calls `output`. withReport is false if the
+// report is empty.
 void WriteAndOutputEachLabel(TBaseReportForm& report, ILabelPrint& labels,
                              const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;

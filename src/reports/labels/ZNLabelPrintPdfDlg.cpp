@@ -25,8 +25,8 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // Replaces a file name that was proposed for another list, since lists may share a label
-    // layout.
+    // The label layout contains the last file name. If this is a proposed name, replaces it, since
+    // it may be from another list with the same label layout.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
@@ -34,7 +34,7 @@ void TZNLabelPrintPdfForm::InitData() {
     }
 }
 
-// Accepts the margins of the label sheet, even if they are small.
+// Skips the check if the user hasn't changed the margins, since these fit the label sheet.
 void TZNLabelPrintPdfForm::ConfirmOrMarkSmallMargins() {
     const TZNLabelLayout& layout = LabelLayout;
     std::array<int, 4> mm{};

@@ -21,6 +21,6 @@ struct TMailFile {
 std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
 // Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
-// EFileError if the file can't be read or has changed since the report: it may belong to another
-// club now.
+// EFileError if the file can't be read, or has changed since it was written: another report may
+// have replaced it with another club's file.
 void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

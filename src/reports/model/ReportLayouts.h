@@ -46,7 +46,7 @@ public:
 
     const QPointer<QWidget> ReportForm; // null for a report without a window
 
-    // Part of the file names. If it is 0 or less, nothing is stored.
+    // Part of the layout files' names. If it is 0 or less, the report has no layout files.
     int ReportId = 0;
     QString ReportIdStr; // nine digits
     void SetReportId(int reportId);
@@ -120,7 +120,7 @@ public:
     // Replaces the user's layouts by the shipped ones.
     bool ResetToDefault();
     QString BackupFileName; // the user's former file; empty if there was none
-    // Returns false if the program ships newer layouts.
+    // Returns false if the shipped layouts are newer than those in the user's file.
     bool CheckRelDatum() const;
     int InsertNewShippedLayouts();  // returns their number; call ReadFromFile() afterwards
     bool IsLayoutAvailable() const; // whether layouts for this report ship with the program
@@ -128,7 +128,7 @@ public:
     QString RelDatum; // release date of the user's file
 
 protected:
-    // The differences between the two kinds of layouts. A layout's sections are named
+    // What differs between the layouts of lines and of labels. A layout's sections are named
     // "L<number>_<part>".
     struct TKind {
         const char* Extension;

@@ -21,7 +21,7 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
-// Removes the competition from a proposed name that is too long for e-mails.
+// Removes the competition's name from a proposed file name that is too long for e-mails.
 QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
 // Returns the numbered files of an earlier output, from `first` to the last before a gap. A user's

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The status line's hint stores the failure text that it shows in this property.
+// This property of the status line's hint contains the failure text that the hint shows.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

@@ -25,7 +25,7 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Returns true from an automatic report's second run on: perhaps nobody is there to answer boxes.
+// Automatic reports show boxes only in the first run: later, perhaps nobody is there to answer.
 bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }

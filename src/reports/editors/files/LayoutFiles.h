@@ -36,7 +36,7 @@ TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& ziel
                                    const QString& mask, int programId);
 
 // Returns the layouts that copying would delete from the target file: those that the source file
-// lacks, or all if the target file is newer.
+// lacks, or all if the target file was changed later.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
 // Returns whether both paths name the same folder, even if they are written differently.
