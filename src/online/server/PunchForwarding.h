@@ -5,7 +5,7 @@
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
-// Default port of the other program. Differs from the server's, since both may run on the same PC.
+// Default port of the receiver. Differs from the server's port, since both may run on the same PC.
 inline constexpr int ForwardingPort = 10001;
 
 class TPunchForwarding {

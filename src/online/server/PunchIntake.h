@@ -68,7 +68,7 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Whether the punches are forwarded to another PC. If not, they are at once marked as
+    // Whether the punches are forwarded to another program. If not, they are at once marked as
     // transferred.
     bool HasReceiver = false;
 

@@ -6,7 +6,7 @@
 
 struct TSpPunch {
     int StIdNr;
-    int LNr; // the leg: 2 also for the extra runner 201
+    int LNr; // 2 also for the extra runner 201
     int opTyp;
     int CodeNr;
     int ChipNr;

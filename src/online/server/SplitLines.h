@@ -12,6 +12,6 @@ QString RunningTimeText(const TListFormats& formats, int teamStart, bool isResta
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
-// Writes the older time that a new punch has replaced. Write the new punch's line first.
+// Writes the time that a new punch has replaced. Write the new punch's line first.
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
                                    const QString& runningTime);

@@ -9,11 +9,11 @@
 
 namespace {
 
-// A device may be listed before it can be opened, so this window tries several times.
+// A device may be listed before it can be opened, so this window retries.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
 // Milliseconds to wait before opening a connected device that this window didn't use last. Another
-// window may have used the device, and can then open it first.
+// window may have used it, and can then open it first.
 constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";

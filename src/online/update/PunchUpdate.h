@@ -1,5 +1,4 @@
-// Adds radio punches that are on the read cards but missing in SpPunch. Never changes existing
-// rows.
+// Adds radio punches that are on read cards but missing in SpPunch. Never changes existing rows.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
@@ -38,8 +37,7 @@ int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // Checks cards read or edited since firstLesezeit, or since the update that returned
-    // seenBefore.
+    // Checks cards read or edited since firstLesezeit or since the update that returned seenBefore.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 

@@ -67,7 +67,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // If the client was started at a rehearsal, requests all punches since the start of the race.
+    // If the client was started in a rehearsal, requests all punches since the start of the race.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyStartingPoint(cfg_);
     SendNextRequest();
 }

@@ -10,7 +10,7 @@
 // object.
 std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName);
 
-// Repeats a failed flush(): on a full disk, only the second failure may have a reason.
+// Repeats a failed flush(): on a full disk, the first failure may lack a reason.
 inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }

@@ -74,7 +74,7 @@ QString CommitFileAndGetError(QFileDevice& newFile, bool flush) {
     return static_cast<TNewFile&>(newFile).Commit(flush);
 }
 
-// Shares all access, so that the file can be replaced again while it is being flushed.
+// Lets others replace the file again while it is being flushed.
 void FlushReplacedFile(const QString& fileName) {
     const HANDLE file = CreateFileW(WidePath(fileName).c_str(), GENERIC_WRITE,
                                     FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,

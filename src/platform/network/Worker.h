@@ -42,8 +42,8 @@ class TDetachedWorker : public QThread {
 public:
     explicit TDetachedWorker(std::function<void()> job);
 
-    // Contains the job's exception, if any, after the job. Copy this pointer before start(), since
-    // the worker deletes itself.
+    // The job's exception, set when the job ends. Copy this pointer before start(), since the
+    // worker deletes itself.
     const std::shared_ptr<std::exception_ptr> Error = std::make_shared<std::exception_ptr>();
 
 private:

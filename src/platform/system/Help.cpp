@@ -24,7 +24,7 @@ bool ShowHelpPage(const QString& fileName, int page) {
     try {
         if (page > 0) toOpen = WriteRedirectPage(path, page);
     } catch (const EFileError&) {
-        // Without the page that redirects the browser, the guide opens at its beginning.
+        // Without a page that redirects the browser, opens the guide's beginning.
     }
     return OpenWithDesktop(toOpen);
 }

@@ -14,8 +14,7 @@ static QString NameSuffix() {
     return " - " + MLText("Etiketten");
 }
 
-// Adds a suffix, since the title becomes the file name, and the list's own PDF file has the name
-// without the suffix.
+// Adds a suffix, since the title becomes the file name, and the list's own PDF file has no suffix.
 QString TZNLabelPrintPdfForm::ListTitle() const {
     return TPdfDlgBase::ListTitle() + NameSuffix();
 }
@@ -25,8 +24,8 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // The label layout contains the last file name. If this is a proposed name, replaces it, since
-    // it may be from another list with the same label layout.
+    // Several lists may share the label layout. If its file name was proposed for another list,
+    // proposes a new one.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
@@ -34,7 +33,7 @@ void TZNLabelPrintPdfForm::InitData() {
     }
 }
 
-// Skips the check if the user hasn't changed the margins, since these fit the label sheet.
+// Doesn't ask about small margins if the user hasn't changed them, since they fit the label sheet.
 void TZNLabelPrintPdfForm::ConfirmOrMarkSmallMargins() {
     const TZNLabelLayout& layout = LabelLayout;
     std::array<int, 4> mm{};

@@ -11,8 +11,8 @@ public:
     // Doesn't process events if ShowBox is false and KeepQuiet is true, unless the printer asks for
     // a file name.
     void Print() override;
-    // Returns the print job, to be run on another thread. The job throws EPrinterError if printing
-    // fails. The printer must not be PdfPrinterName. Don't use this object after the call.
+    // Returns a print job for another thread. The job throws EPrinterError if printing fails. The
+    // printer must not be PdfPrinterName. Don't use this object after the call.
     std::function<void()> CreateJob();
 
 private:

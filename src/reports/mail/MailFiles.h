@@ -21,6 +21,5 @@ struct TMailFile {
 std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
 // Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
-// EFileError if the file can't be read, or has changed since it was written: another report may
-// have replaced it with another club's file.
+// EFileError if the file can't be read, or has been written again, perhaps for another club.
 void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

@@ -21,7 +21,7 @@ constexpr int PortDigits = 5, HighestPort = 65535;
 constexpr int SettingsWidth = 260, BarWidth = 200;
 constexpr char AbortedText[] = "EMails verschicken wurde abgebrochen";
 
-// RowNr is the key of the recipients, because one person may be the contact of several clubs.
+// RowNr is the key of the recipients' list, since one person may be the contact of several clubs.
 constexpr char RowNr[] = "RowNr";
 constexpr char FileNr[] = "FileNr"; // index in files_
 constexpr char OrtAbk[] = "OrtAbk";

@@ -46,7 +46,7 @@ public:
 
     const QPointer<QWidget> ReportForm; // null for a report without a window
 
-    // Part of the layout files' names. If it is 0 or less, the report has no layout files.
+    // Part of the layout file's name. If it is 0 or less, there is no file.
     int ReportId = 0;
     QString ReportIdStr; // nine digits
     void SetReportId(int reportId);
@@ -82,7 +82,7 @@ public:
     bool PdfToWeb = false;
     TWebServer PdfHost;
 
-    TUploadFiles UploadFiles; // the files that the last output has written
+    TUploadFiles UploadFiles; // written by the last output
 
     // --- Reading ---
 
@@ -120,7 +120,7 @@ public:
     // Replaces the user's layouts by the shipped ones.
     bool ResetToDefault();
     QString BackupFileName; // the user's former file; empty if there was none
-    // Returns false if the shipped layouts are newer than those in the user's file.
+    // Returns false if the shipped layouts are newer than the user's.
     bool CheckRelDatum() const;
     int InsertNewShippedLayouts();  // returns their number; call ReadFromFile() afterwards
     bool IsLayoutAvailable() const; // whether layouts for this report ship with the program

@@ -89,7 +89,7 @@ public:
     // Appends a message unless it is empty. If `showAtOnce` is set, a log window scrolls to the end
     // and processes events, during which the user may close the window.
     void WriteLog(const QString& zeile, bool showAtOnce = false, int idNr = TReportZeile::KeinSatz);
-    // Appends a line that consists of the columns of layout 1.
+    // Appends `zeile`, a line with the columns of layout 1.
     void WriteLogFormat(const QString& zeile, bool showAtOnce = false,
                         int idNr = TReportZeile::KeinSatz);
 

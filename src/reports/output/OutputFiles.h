@@ -28,7 +28,7 @@ QString ShortenForEMail(const QString& proposedFile, const QString& title);
 // own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // Deletes the files that FindNumberedFiles() returns. Call it after an output, with the first
-// number that the output hasn't used. Throws EFileError.
+// number that wasn't used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // Marks the edit as wrong if its file name with number and time stamp is too long for e-mails.

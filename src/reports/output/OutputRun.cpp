@@ -10,7 +10,7 @@
 
 namespace {
 
-// This property of the status line's hint contains the failure text that the hint shows.
+// Property of the status line's hint: the failure text that the hint shows.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

@@ -25,8 +25,8 @@ TReportHead GetReportHead(const TBaseReportForm& report);
 // Returns false if the output fails or is aborted. Shows errors in a box, or in the status line of
 // an automatic report.
 //
-// Automatic reports show the output's dialog only the first time: for them, sets
-// *showDialogNextTime to false. The pointer may be null.
+// For an automatic report, sets *showDialogNextTime to false: the output's dialog is shown only
+// once. The pointer may be null.
 bool RunReportOutput(TBaseReportForm& report, bool* showDialogNextTime,
                      const std::function<void()>& output);
 

@@ -341,7 +341,7 @@ void TLabelFields::SetOrReloadSelectedImages(const QString& dateiname) {
     }
 }
 
-// Also shrinks a picture that is larger than the label, since the mouse couldn't reach its edges.
+// Also shrinks pictures larger than the label, since the mouse couldn't reach their edges.
 void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
     const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));

@@ -1,5 +1,5 @@
-// The model of an editor for the texts, lines and pictures on a label or page. Has the selection
-// and all commands, but no window. Sizes are in whole millimetres.
+// The model of the editor for texts, lines and pictures on a label or page, with their selection
+// and all commands. Sizes are in whole millimetres.
 //
 // Layouts store the lower edge of a field, so that it stays in place when the font or picture
 // changes. A selection has a master field, to which the other fields are aligned.
@@ -85,8 +85,8 @@ public:
     // Selects a field like a click, or with `toggle` like a click with Ctrl or Shift.
     void SelectField(TZNLabelField& field, bool toggle = false);
     void SelectFieldsWithin(const QRect& band);
-    // Call it before the menu of `active` opens. Deselects the fields that this menu can't change:
-    // all pictures or, if `active` is a picture, all other fields.
+    // Call it before the menu of `active` opens. Deselects fields that this menu can't change, such
+    // as pictures if `active` is a text.
     void CheckSelectedFieldsMenu(TZNLabelField& active);
 
     // --- New fields, selected and placed at the next whole millimetre ---

@@ -39,5 +39,5 @@ TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& ziel
 // lacks, or all if the target file was changed later.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
-// Returns whether both paths name the same folder, even if they are written differently.
+// Returns whether both paths name the same folder, even if written differently.
 bool IsSameFolder(const QString& one, const QString& other);

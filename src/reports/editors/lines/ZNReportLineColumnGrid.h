@@ -56,8 +56,8 @@ private:
     TReportLineColumns& columns_;
     const bool EditErlaubt;
     std::array<int, 3> heights_{NameHeight, 0, 0};
-    // From the baseline to the lower edge of the row: DefaultDist for captions, LineDist for sample
-    // texts.
+    // Distances from the baseline to the row's lower edge: DefaultDist for captions, LineDist for
+    // sample texts.
     int DefaultDist = 0, LineDist = 0;
     bool LayoutMenuShowing = false;
     bool focusedByPress_ = false; // the current click has given the grid the focus

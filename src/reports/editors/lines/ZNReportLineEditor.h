@@ -1,4 +1,4 @@
-// The editor for the layout of a report line: a header with a button for the columns, and the grid.
+// The editor for the layout of a report line: a header with a button for the columns, and a grid.
 #pragma once
 
 #include "framework/controls/ZNButtons.h"
