@@ -9,11 +9,12 @@ struct TWebServer;
 
 void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// Writes an HTML page for each group, to be e-mailed. Sets LastPublishOK on success.
+// If the user confirms the publishing dialog, writes an HTML page to e-mail for each group, and
+// sets LastPublishOK.
 void WriteEMailHTMLIfConfirmed(TBaseReportForm& report);
 
-// If showDialog is set, first asks the user for the server, and calls saveSettings to store it. An
-// automatic report uploads in the background, except the first time. Call it inside
-// RunReportOutput, which shows the errors.
+// If `showDialog` is set, first asks for the server and calls saveSettings to store it. Otherwise
+// an automatic report uploads in the background. Call it inside RunReportOutput, which shows
+// errors.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& saveSettings);

@@ -19,5 +19,4 @@ public:
     void CheckEingabe(TBaseDlgForm& dialog) const;
 };
 
-// Creates an edit with values from `minimum` to 99.
 TZNSpinEdit* CreateTwoDigitSpinEdit(const QString& name, int minimum);

@@ -79,7 +79,7 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
     });
 }
 
-// Reduces a photo to a printer's resolution, to save megabytes in each e-mail.
+// Reduces a photo to a printer's resolution, which saves megabytes in PDF files.
 const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
     const int maxWidth = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
     if (picture.text(PhotoKey).isEmpty() || picture.width() <= maxWidth) return picture;

@@ -77,7 +77,7 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return CheckAndConfirmOverwrite(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // Lists without groups go into the main file. In e-mails, all lists have groups.
+    // Also checks the main file: lists without groups replace it. E-mailed lists have groups.
     if (!IsSendEMail) files += name;
     CheckAndConfirmOverwrite(*this, files);
 }
@@ -101,7 +101,7 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // E-mails always get separate files, which isn't the user's choice.
+    // Keeps the user's setting: for e-mails, the box is always ticked.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
     // Keeps the layout's paper size if the dialog doesn't offer it.

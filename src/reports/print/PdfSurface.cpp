@@ -124,7 +124,7 @@ void TPdfSurface::FinishFile() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
-    // Adds the name on the disk: a replaced file may differ from FileName in upper and lower case.
+    // Adds the name on the disk: a replaced file keeps the upper and lower case of its old name.
     written_.Add(PathAsOnDisk(file_.FileName), file_.HeaderIndex);
 }
 

@@ -1,4 +1,4 @@
-// Writes pages into a PDF file, or into several numbered files. Units are 1/96 inch. Replaces an
+// Writes pages into one PDF file or several numbered files. Units are 1/96 inch. Replaces an
 // existing file only when the new one is complete. Throws EFileError.
 #pragma once
 
@@ -22,8 +22,8 @@ public:
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
-    // Saves the last file, or an empty page if nothing was drawn. Deletes further numbered files of
-    // an earlier output.
+    // Saves the last file, or an empty page if nothing was drawn. If an earlier output had more
+    // numbered files, deletes the rest.
     void Close();
 
 private:

@@ -1,5 +1,4 @@
-// Collects the pages for a printer and sends them as one job, or nothing if the output fails or is
-// cancelled before.
+// Collects the pages of an output, and sends them to the printer as one job when all are complete.
 #pragma once
 
 #include "reports/print/OutputSurface.h"

@@ -77,7 +77,7 @@ private:
     TOutputSurface* surface_ = nullptr;
     TPictureCache pictures_;
 
-    // Lengths in units of the surface, except the column gap ColW (in tenths of a millimetre).
+    // Lengths in units of surface_ (the output), except ColW: the column gap in 1/10 mm.
     int prLRand = 0, prORand = 0, LineWakt = 0, DruckHoehe = 0;
     int DefLineH = 0, DefLineDist = 0, Weight = 1;
     int ColW = 0;

@@ -15,7 +15,7 @@ struct THTMLLink {
 
 class TZNReportHTMLWriter {
 public:
-    // The report must outlive this object. Call its CalcSizes() first.
+    // First call reportWriter.CalcSizes(). The report must outlive this object.
     TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TReportHead head);
 
     const QString HTMLMainDateiName; // starts with the time if the user has chosen that

@@ -75,7 +75,7 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     const auto indexOf = [&](int id) {
         return fld_LocaleId->findText(engine.ConvertIDToLocaleConstant(id));
     };
-    // Selects the sort order of most tables, because any single table may be damaged.
+    // Selects the most frequent sort order, because any single table may be damaged.
     QMap<int, int> tableCounts;
     for (const QString& name : QStringList{WKCfg::Table} + WKDaten->WKDBList) {
         std::ignore = RunUnattended(

@@ -1,5 +1,5 @@
-// The dialog before an upload, with files, server and login. Proposes a stored login only for its
-// own server, because a layout from somebody else may name another server.
+// Asks for the server and login before an upload. Proposes a login only for the server it was
+// stored for, so that a report layout from somebody else can't send it elsewhere.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -45,7 +45,7 @@ void TBaseReportForm::HideEmptyPanelsAndNameIniFile() {
     if (tvReportAuswahl->ColumnCount() == 0) spAuswahl->hide();
     if (!spAuswahl->isHidden()) EnableLayoutStorage(*ReportAuswahlGrid);
     miAuswahlGridLayout->setVisible(!spAuswahl->isHidden());
-    // Keeps the name of the settings file when the window switches to other layouts.
+    // Stores the name, because it would change when the window switches to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
 }
 

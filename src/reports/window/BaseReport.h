@@ -127,7 +127,7 @@ public:
     TEMailTyp EMailTyp = emHTML;
     QString LastExportDateiName;
 
-    // Lines of these types are exported or printed as labels if they have a record.
+    // The types of the lines that are exported or get a label. Lines without an IdNr are left out.
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 
@@ -157,8 +157,7 @@ public:
     // LastExportOK and aborts; the old file stays.
     void WriteExportFile();
 
-    // To write labels, an output sets LabelPrintout to itself, opens the tables and calls
-    // WriteLabels.
+    // The output to which WriteLabels() writes. Set it and open the tables before the call.
     ILabelPrint* LabelPrintout = nullptr;
     bool IsDoingLabels = false;
     virtual void WriteLabels();
@@ -215,7 +214,7 @@ protected:
     // --- Called when the window moves to a screen with another resolution, in this order ---
     virtual void BeforeScale() {}
     virtual void ScaleAuswahlGrid(int oldDpi, int newDpi) {}
-    // AdjustLayout and AdjustAuswahlGrid are called before AfterScale.
+    // Called when all grids have been adjusted to the new resolution.
     virtual void AfterScale() {}
 
     // --- Building the report ---
@@ -229,8 +228,7 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // Writes a selected row. idNr is its key; tvReportAuswahl->Value(row, "AdressTyp") gives other
-    // values.
+    // Writes the selected row with this key. Its columns are tvReportAuswahl->Value(row, name).
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build

@@ -143,14 +143,13 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// Called before each build, since clubs and teams may have been added or renamed. Protocols keep
-// their rows.
+// Reads the selectable clubs, teams … again before the report is built. Protocols keep their rows.
 void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
-    // If this fails, keeps the old rows. The build then reports errors of the tables.
+    // If this fails, keeps the old rows: building the report then shows errors of the tables.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;
     qWarning() << objectName() << outcome.Error;

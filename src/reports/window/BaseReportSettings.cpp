@@ -1,4 +1,3 @@
-// Reads, applies and stores the settings of a report window.
 #include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"

@@ -8,7 +8,7 @@
 
 #include <QScopedValueRollback>
 
-// While this object exists, only the chosen lines have a record, and so get a label.
+// While this object exists, lines that aren't chosen have no IdNr, and so get no label.
 class TChosenLabels {
 public:
     TChosenLabels(TBaseReportForm& form, const std::function<bool(int idNr)>& isChosen)

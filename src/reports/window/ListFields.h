@@ -81,7 +81,7 @@ public:
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without the fields of groups
-    // If `index` is above 0, writes only the field or column with this number for each id.
+    // If a label has a field several times, `index` n writes into the nth one, and 0 into all.
     void Write(ILabelFields& to, const TListFormats& formats, int index = 0) const;
 
 private:

@@ -79,11 +79,11 @@ protected:
     // Shows a stored table in the selection.
     TKarteiTable& DefineTableAuswahl(const QString& tableName, const TListAuswahl& auswahl,
                                      const std::vector<TGridColumnDef>& columns);
-    // Shows rows with these fields in the selection. Override AppendAuswahlRows to create them.
+    // Lets the user select rows with these fields. Override AppendAuswahlRows to create the rows.
     TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                                 const std::vector<TGridColumnDef>& columns);
-    // Adds a row for teams without a club, if any, to the selection of clubs, which must be
-    // defined. WriteRecord() gets NoClubGroupNr for this row (data/race/ListClub.h).
+    // Adds a row for teams without a club, if there are any. First define the selection of clubs
+    // with DefineTableAuswahl. WriteRecord() gets NoClubGroupNr for this row.
     void DefineOhneVereinRow();
     // Shows the LNr in `column` as "2", or as "*2" for an extra runner.
     void ShowColumnAsLeg(const QString& column);
@@ -93,7 +93,7 @@ protected:
                                         const QStringList& entries,
                                         std::function<int(TGridRecord row)> entryNrOf);
 
-    // Sets the table whose records are shown as lines of layout 1 and as labels.
+    // Sets the table whose records are shown as lines and labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);
     // Adds a table with further fields for each line. `key` returns the key of the line's record in
     // this table. If there is no such record, the line isn't written. Tables are searched in the
@@ -127,7 +127,7 @@ protected:
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // Returns a line with its declared fields. Call its WriteList() after writing more fields.
+    // Returns a line with the fields of Line(layout). Write any others, then call its WriteList().
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListFormats Formats() const;

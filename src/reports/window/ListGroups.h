@@ -3,10 +3,10 @@
 
 #include "reports/window/ListFields.h"
 
-// --- Fields of the record with a key ---
+// --- Fields of a class, club or address ---
 
-// These fields are empty if there is no such record. Writing them makes the record the table's
-// current one. The tables may also be those of the archive.
+// Writing these fields moves the table to the record with the key. If there is no such record, the
+// fields are empty. The table may be the archive's.
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

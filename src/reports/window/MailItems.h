@@ -1,8 +1,8 @@
-// For report windows whose groups can be e-mailed, each in a separate file.
+// For report windows whose groups can be e-mailed as separate files.
 #pragma once
 
 #include "reports/window/BaseReport.h"
 
-// Call it in the window's constructor. Shows the menu "EMails", whose items write the files and
-// then send a TSendMailsMsg with mailCode to the main window.
+// Shows the menu "EMails". Its items write a file for each group, and then send a TSendMailsMsg
+// with mailCode to the main window. Call it in the constructor.
 void DefineEMailMenu(TBaseReportForm& form, int mailCode);

@@ -1,4 +1,4 @@
-// The combobox for the layouts of a report window's lines or labels, with its commands.
+// Offers the layouts of a report or its labels in a combobox. Adds, deletes and resets layouts.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"
@@ -25,7 +25,7 @@ public:
 
     // --- Commands. They show errors, and abort if nothing was changed ---
 
-    void SwitchToChosenLayout(); // the layout that the box shows
+    void SwitchToChosenLayout();
     void RefreshOrUseFirstLayout();
     void AddNewLayout();
     void Delete();

@@ -32,14 +32,14 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     ScheduleAutoReport();
 }
 
-// Frees the number at once, because another window may open before this object is deleted.
+// Frees the window's number for the next window, which may open before this object is deleted.
 void TQVRptErgLiveKategorienForm::BeforeClose() {
     TQVRptErgKategorienForm::BeforeClose();
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Returns even a long selection, which other reports store as "all": each screen may show its own
-// part of the classes.
+// Returns even a long selection, which other reports store as "all": each screen may show different
+// classes.
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

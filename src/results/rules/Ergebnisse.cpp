@@ -28,7 +28,7 @@ TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     }
 }
 
-// Leaves out extra runners who have no result or are also the team's runner on this leg.
+// Leaves out extra runners who have no result, or who are also the leg's regular runner.
 static std::vector<TErgLaeufer> LaeuferForResults(TRaceTeam& team) {
     const std::vector<const TRaceRunner*> listed = ListedRunners(team.Runners);
     std::vector<TErgLaeufer> laeufer;
@@ -62,7 +62,7 @@ int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
 }
 
 void TErgebnisse::RechneErgebnisse() {
-    // Rankings by total and by leg time, for each class (with ByBahnen, its courses) and leg.
+    // Rankings by total and by leg time. Key: class and leg, or with ByBahnen the courses and leg.
     std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt;
     std::map<std::pair<int, int>, TErgRanking> einzel;
     for (TErgStaffel& staffel : staffeln_) {

@@ -71,7 +71,7 @@ public:
     // running (the most legs first), then with a result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
-    // Returns runners in the order of Staffeln(), but by the results of their legs.
+    // Returns runners sorted by their leg results, with the same rules as Staffeln().
     std::vector<TErgTeamRunner>
     Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 

@@ -76,13 +76,12 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRu
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& teamRunner, TWKZeitFormat format) {
     if (!LoadCardForSplitTimes(teamRunner)) return {};
-    // If the runner may only have tested his card, omits the controls he hasn't punched, which
-    // would reveal his forking.
+    // A runner without a result may have tested his card before the start. Omits the controls he
+    // hasn't punched, which would reveal his forking.
     if (teamRunner.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
-    // Exports punches without times if the start isn't known yet, because the previous runner's
-    // card wasn't read.
+    // Exports punches without times until the start is known from the previous runner's card.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
         if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)

@@ -1,7 +1,7 @@
 // Computes split times from the runners' cards.
 //
-// Forked courses have the same controls in different orders. So a time between two controls is
-// ranked among all runners of the class or course who have a place on their leg.
+// A time between two controls is ranked among all runners of the class or course who ran between
+// them, on any leg and forking. Runners without a place in the results don't count.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

@@ -10,7 +10,7 @@ struct TXMLRunnerResult;
 
 class TErgListForm : public TQVRptErgBaseForm {
 public:
-    // Adds to each runner his place and difference on the leg, and the team's place after it.
+    // Adds each runner's place and time behind the best on his leg, and the team's place after it.
     TZNCheckbox* fld_ErgKatOffzExt;
 
     void CloseTables() override;
@@ -56,7 +56,6 @@ protected:
     // Returns the teams by class, and within a class by place.
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
 
-    // Lets the user limit the list to the first places.
     void AddPlaceLimitField();
 
     void DefineLabelFields() override;

@@ -1,14 +1,15 @@
-// The check box "Notstart hinten klassieren" of result lists, speaker and board. All of them share
-// one setting of the competition, so that spectators never see two rankings.
+// The check box "Notstart hinten klassieren" of result lists, speaker and board. They share one
+// setting of the competition, so that spectators never see two rankings.
 //
 //     fld_NotstartAmEnde = AddNotstartChoiceOfWK(panel);
-//     UpdateNotstartChoice(*fld_NotstartAmEnde);      // whenever the settings have been read again
+//     UpdateNotstartChoice(*fld_NotstartAmEnde);      // after reading the settings again
 #pragma once
 
 #include "framework/controls/AddControls.h"
 
 #include <functional>
 
-// Adds the check box. A click stores the competition's setting, and then calls onChange.
+// Adds the check box for mass restarts. A click stores the choice for the competition and calls
+// onChange.
 TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
 void UpdateNotstartChoice(TZNCheckbox& choice);
