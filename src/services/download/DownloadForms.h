@@ -1,7 +1,7 @@
 // The dialogs that start a download, for all services; see DownloadLink.h.
 //
-// OK downloads the reply into the log folder. If that fails, or the reply has no records of the
-// wanted kind, the dialog stays open and nothing is changed.
+// OK downloads a file into the log folder. If that fails, or the file has no records of the wanted
+// kind, the dialog stays open and nothing is changed.
 #pragma once
 
 #include "archive/import/ArchivImport.h"

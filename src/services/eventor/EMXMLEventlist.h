@@ -1,4 +1,4 @@
-// Converts Eventor's list of events to import lines, one for each event.
+// Converts each event in Eventor's list to an import line.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -13,7 +13,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    // Version 3, so that unknown elements are skipped.
+    // Reads files as version 3, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);

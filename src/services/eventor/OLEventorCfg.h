@@ -1,4 +1,5 @@
-// Links the competition to an event in Eventor. A search already stores the server, login and club.
+// Links the competition to an event in Eventor. A search for events stores the login and club, even
+// if the user then cancels.
 #pragma once
 
 #include "services/eventor/EMWKDaten.h"
@@ -36,6 +37,6 @@ private:
     void btn_EventorClick();
 
     TEMWKDaten& link_ = EMWKDatenOrAbort();
-    TServiceClub club_; // club and event as the dialog shows them
+    TServiceClub club_; // as shown in the dialog
     TEventorEvent event_;
 };

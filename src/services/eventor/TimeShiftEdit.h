@@ -1,11 +1,10 @@
-// Edits the difference by which times are corrected when they are exchanged with Eventor: a sign,
-// hours and minutes.
+// Edits the time shift (sign, hours and minutes) that corrects the times exchanged with Eventor.
 #pragma once
 
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 
-// The difference is negative if `hours` or `minutes` is.
+// Returns a negative number if `hours` or `minutes` is negative.
 int TimeShiftSeconds(int hours, int minutes);
 
 // The window that owns the controls must outlive this object.

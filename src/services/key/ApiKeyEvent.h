@@ -1,5 +1,5 @@
-// An event of a service without a login. The organiser copies a token or key from the service,
-// which identifies the event and allows uploads.
+// An event of a service without a login. A token or key that the organiser copies from the service
+// identifies the event and allows uploads.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -1,4 +1,4 @@
-// The base of the dialogs that find an event by its token or key, and link it.
+// The base of the dialogs that link the competition to an event by its token or key.
 #pragma once
 
 #include "services/key/ApiKeyEvent.h"

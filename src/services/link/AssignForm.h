@@ -41,7 +41,6 @@ private:
     std::vector<TGridRecord> lines_;
 };
 
-// A club in an online service.
 struct TServiceClub {
     int ClubNr = -1;
     QString Ort = {}, Abk = {};

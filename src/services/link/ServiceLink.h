@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // The first version with all fields, such as "V110AB". Tables of other versions "V110…" are
-    // rebuilt. nullptr: no table is rebuilt.
+    // The first version with all fields, such as "V110AB". Earlier tables "V110…" are rebuilt.
+    // nullptr: no table is rebuilt.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -67,8 +67,8 @@ public:
     void CreateOrReplaceCfgDB() const;
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes the members to the link's table, but only if one has changed: another PC may have
-    // changed the table. If there is no table, sets them to their defaults.
+    // Writes the members to the link's table. If none has changed, keeps the table, which another
+    // PC may have changed. If there is no table, sets the members to their defaults.
     void WriteOrResetCfg();
 
     // --- Windows ---

@@ -10,7 +10,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
           owner, {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
           olEvWKDatenOrAbort(), olEvWKDatenOrAbort().Event, olEvWKDatenOrAbort().olEvWKToken) {}
 
-// The request reads the token from the link, so sets it there, even if the user cancels later.
+// Sets olEvWKToken, which the request reads. It keeps this value even if the user then cancels.
 TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
     olEvWKDatenOrAbort().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLTempFileFolder());

@@ -82,7 +82,7 @@ std::optional<QString> TolEvWKDaten::UnknownKeyText(const TServiceReply& reply) 
     return MLText("Das Token ist auf Brandelis nicht bekannt!");
 }
 
-// Each reason is a JSON object on a line of its own.
+// Each line of a refusal holds one reason as a JSON object.
 std::optional<QString> TolEvWKDaten::RefusalText(const TServiceReply& reply) const {
     const std::optional<QStringList> lines = ReadRefusal(reply);
     if (!lines) return {};

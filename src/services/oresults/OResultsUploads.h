@@ -1,4 +1,3 @@
-// The lists that are uploaded to OResults.
 #pragma once
 
 #include "services/upload/UploadForms.h"

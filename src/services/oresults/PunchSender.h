@@ -57,6 +57,6 @@ private:
     bool isHeldUp_ = false; // the service was unavailable at the last request
     QTimer retryTimer_;
     std::list<std::unique_ptr<TBackgroundRequest>> running_;
-    // Clients that are still connected. A new secure connection costs much more than a punch.
+    // Clients whose connections are reused: a new secure one costs much more than a punch.
     std::vector<std::shared_ptr<THttpClient>> idle_;
 };

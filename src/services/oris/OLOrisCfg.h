@@ -1,4 +1,5 @@
-// Links the competition to an event in ORIS. A search already stores the club.
+// Links the competition to an event in ORIS. A search for events stores the chosen club, even if
+// the user then cancels.
 #pragma once
 
 #include "services/link/AssignForm.h"
@@ -29,6 +30,6 @@ private:
     void btn_OrisClick();
 
     TOMWKDaten& link_ = OMWKDatenOrAbort();
-    TServiceClub club_; // club and event as the dialog shows them
+    TServiceClub club_; // as shown in the dialog
     TOrisEvent event_;
 };

@@ -1,4 +1,4 @@
-// Converts ORIS's list of events to import lines, one for each event.
+// Converts each event in ORIS's list to an import line.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -16,7 +16,7 @@ public:
     bool IsEventList() const;
 
 private:
-    // Version 3, so that unknown elements are skipped.
+    // Reads files as version 3, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginListOrAbort(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);
