@@ -177,7 +177,7 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsInMoveMode() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
-// Returns the mass restarts that can move together with the restart.
+// Lists the mass restarts that can be shifted together with the chasing start.
 QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

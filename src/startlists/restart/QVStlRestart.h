@@ -1,5 +1,5 @@
-// The window "Neustart": sets the time of each leg's restart and the largest gap to the leader.
-// Teams with a larger gap start in the mass restart.
+// The window "Neustart": sets each leg's chasing start and the largest gap to the leader. Teams
+// with a larger gap start in the mass restart.
 #pragma once
 
 #include "data/race/RaceKat.h"

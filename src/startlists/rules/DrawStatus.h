@@ -37,7 +37,7 @@ struct TStartRow {
     bool StartNrOK;
 };
 // Returns the class's teams and free numbers, sorted by bib number. Teams without a number come
-// first. The numbers of other classes are wrong in this class.
+// first. StartNrOK is false for numbers in nrsOfOtherKats.
 std::vector<TStartRow> RowsOfTeamsAndFreeNrs(const TStartKat& kat, bool isNumberedByKat,
                                              const std::set<int>& nrsOfOtherKats = {});
 
@@ -46,6 +46,6 @@ std::vector<TStartRow> RowsOfTeamsAndFreeNrs(const TStartKat& kat, bool isNumber
 //
 // - If another team has the target number, the teams between the two rows move by one number.
 // - If the dragged team had no number, the teams move towards the nearest free number of the class.
-//   The move isn't possible without a free number.
-// - A team whose number isn't OK replaces a vacant place, which loses its number.
+//   If there is none, the move isn't possible.
+// - A dragged team with a missing or wrong number takes over the number of a vacant target place.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

@@ -42,7 +42,7 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
         const TRaceLegs legs = ReadLegsOfTeam(table, katDB);
-        // Skips empty vacant places, which are neither on the course nor late.
+        // A vacant place without a finish time is unused, not still on the course.
         if (club.Value() == QVariant(VakantClubNr) && !legs.HasAnyZiel()) continue;
         const TRaceLeg& before = legs[lNr - 1];
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
@@ -156,8 +156,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // A team that would start after the mass restart takes part in it. So does one with
-        // Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass restart").
+        // A team whose start is later than the mass restart takes part in it. The start
+        // Zeit::Notstart is greater than every `notstart`, even Zeit::Keine ("no mass restart").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

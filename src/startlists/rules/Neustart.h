@@ -14,18 +14,18 @@
 bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
-// Captions for counts of teams: those without a start, and those with an outdated start.
+// Captions for counts of teams.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
 // Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass restart
-// moves by the same difference, and others only to stay in order.
+// moves by the same difference. Mass restarts of other legs move only if their order requires it.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
-// Stores the time and the largest gap of a restart in the current class. restartZ is Zeit::Keine
-// for no restart. Starts that were already calculated move together with the restart.
+// Stores a restart in the current class: its time, or Zeit::Keine for none, and the gap to the
+// leader above which teams start in the mass restart. Calculated starts move with the restart.
 //
 // - If the restart is new, runners who can restart have no start until it is calculated.
 // - If the restart is removed, runners start at the handover again. But if a team has already
@@ -34,14 +34,14 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call it after the start of the current class has moved by the time `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
-// Moves the restarts at `from` to `to` in all classes. Afterwards, those of a class may be in the
+// Moves the restarts at `from` to `to` in all classes, even if a class's restarts are then in the
 // wrong order.
 void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,
                      TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of a class's teams ---
 
-// Leaves out vacant places without any finish.
+// Leaves out vacant places for which no runner has finished.
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr);
 
 struct TNeustartResult {

@@ -115,15 +115,15 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// Reads the handover inside the transaction, since a card readout may be storing it. A caller with
-// a transaction of its own must recheck the team's cards itself.
 void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
+    // Reads the handover inside the transaction, since a card readout may be storing it.
     teams_.StoreValues({&teams_.FieldByName(Teiln::Start(lNr))},
                        {isFixed ? Zeit::Notstart : StartAfterRelease(lNr)});
     transaction.Commit();
+    // A caller with a transaction of its own rechecks the cards itself.
     if (!isNested) RecheckTeamCardsAfterCommit(*teams_.Database(), {stIdNr});
 }
 

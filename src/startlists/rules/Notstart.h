@@ -22,7 +22,8 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // Moves the mass restarts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
 // that would then be in the wrong order.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Moves the mass restart of these legs, which must be sorted and have the same time.
+// Moves the mass restarts of `legs` to the time `to`, and those of other legs that would then be in
+// the wrong order. `legs` must be sorted and have the same mass restart.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
@@ -39,24 +40,24 @@ struct TKatFehler {
 // error and changes nothing.
 std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to);
 
-// Counts the teams whose results `change` would alter. Results stay if the handover was before both
-// the old and the new mass restart.
+// Counts the teams whose results `change` would alter.
 int CountTeamsWithChangedResults(const TUrWKDaten& wk,
                                  const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 
 // Assigns runners to their leg's mass restart regardless of their handover, or undoes this. Create
-// an object for each command, since it caches the leaders of restarts.
+// an object for each command, since it caches the leaders' totals.
 class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
     // Assigns the runner to the mass restart of his leg, or releases him. A released runner starts
-    // at the handover. On a leg with a restart, he starts with his team's gap to the leader, or has
-    // no start while the team has no total time.
+    // at the handover. On a leg with a chasing start, he starts with his team's gap to the leader,
+    // or has no start while the team has no total time.
     void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
-    // Returns whether StoreFixedToNotstart() would change a start of a team with finish times.
+    // Returns whether StoreFixedToNotstart() would change a start although the team has finish
+    // times.
     bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
 
 private:
@@ -66,12 +67,12 @@ private:
     std::map<std::pair<int, int>, int> leaders_; // totals of the leading teams, by class and leg
 };
 
-// A runner whom a user or the calculation of a restart has put into the mass restart.
+// A runner whom a user or the calculation of a chasing start has put into the mass restart.
 struct TFixedStart {
     int StIdNr, LNr;
 };
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the class's mass restarts, and releases the runners assigned to them. Only runners on
-// legs with a restart stay assigned, in case the leg gets a mass restart again.
+// Removes the class's mass restarts, and releases the runners assigned to them. On legs with a
+// chasing start, runners stay assigned, since the leg may get a new mass restart.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

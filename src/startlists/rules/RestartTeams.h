@@ -19,7 +19,7 @@ struct TRestartTeam {
     int Start = Zeit::Keine;    // of the restarted leg: a time, Zeit::Notstart or Zeit::Keine
 
     bool IsStillRunning() const { return Gesamt >= Zeit::Keine && NCKen == 0; }
-    // Returns whether Start is still the handover, from before the leg had a restart.
+    // Returns whether Start still is the handover, as stored before the leg got a chasing start.
     bool HasStartFromBeforeRestart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
@@ -36,11 +36,11 @@ using TRestartTeams = std::vector<TRestartTeam>;
 bool HasRestartBegun(const TRestartTeams& teams, int restartZ,
                      const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, even if that team is out of competition. Returns a value above all times
-// if no team has a total.
+// Returns the best total, even of a team out of competition, or a value above all times if there is
+// none.
 int LeaderGesamt(const TRestartTeams& teams);
-// Returns the leader's total on which the printed start list is based, as most of its starts show.
-// Returns LeaderGesamt() if no team has a start.
+// Returns the leader's total on which the printed start list is based: the total that fits most of
+// the teams' starts. Returns LeaderGesamt() if no team has a start.
 int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 
 // Returns restartZ plus the team's gap to the leader, but at least restartZ. Returns Zeit::Keine if

@@ -1,5 +1,4 @@
-// A copy of the classes and teams with the data for start times and numbers, each table read in one
-// pass.
+// Reads the data of classes and teams for start times and bib numbers, each table in one pass.
 #pragma once
 
 #include "data/schema/OLTables.h"

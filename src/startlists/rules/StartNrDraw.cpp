@@ -35,8 +35,8 @@ struct TRange {
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
-// Gives each team with a duplicate bib number a free one: the lowest between the first numbers of
-// its class and of the next class. If there is none, the number after the highest one.
+// Gives each team with a duplicate bib number the lowest free number of its class. If all numbers
+// up to the next class are taken, the team gets the number after the highest of all classes.
 void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& usedNrs) {
     for (TRange& range : ranges) {
         int startNr = range.First + range.Offset;

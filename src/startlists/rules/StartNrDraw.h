@@ -5,7 +5,7 @@
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
 // Each command runs in one transaction: if it throws, all numbers and vacant places stay. Printed
-// maps stay with the bib numbers (StartNrKombis.h). No function shows messages.
+// maps stay with the bib numbers (StartNrKombis.h).
 #pragma once
 
 #include "base/Errors.h"
@@ -66,8 +66,8 @@ public:
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Creates or deletes vacant places until the class has the planned number. Deletes places
-    // without runners first. Returns the number of added places, negative if deleted.
+    // Creates or deletes vacant places until the class has as many as planned. First deletes those
+    // for which no runner is entered. Returns the number of added places, negative if deleted.
     int AnpassenVakant(int katNr);
     // Adjusts the vacant places, then draws the class's bib numbers from nextNr on. Sets nextNr
     // to the number after the last one.
@@ -76,8 +76,8 @@ public:
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
-    // number (TNewStartNr::Before). Deletes vacant places that get no new number, and reduces their
-    // planned number.
+    // number (TNewStartNr::Before). Deletes vacant places that get no new bib number, and lowers
+    // their planned count.
     bool RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 

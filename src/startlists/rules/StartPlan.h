@@ -14,8 +14,8 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> NotstartAndRestartTimes(const TRaceKat& kat);
-// Returns the leg's planned time, or if it has none, the class's last start up to this leg. If the
-// user types a time of day, it is on the day of this time.
+// Returns the leg's planned time, or if it has none, the class's last start up to this leg. A time
+// of day that the user types is on the same day.
 int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // What happens to the later starts of a class if its first start changes.
@@ -25,6 +25,6 @@ enum class TFollowingStarts { Stay, Move };
 void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
                   TFollowingStarts followingStarts = TFollowingStarts::Stay);
 
-// Moves all classes that start at `from`. Changes the current record.
+// Moves all classes that start at `from`. May leave katDB at another record.
 void MoveStartZ1At(TKarteiTable& katDB, int from, int to,
                    TFollowingStarts followingStarts = TFollowingStarts::Stay);
