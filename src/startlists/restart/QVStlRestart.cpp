@@ -177,7 +177,7 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsInMoveMode() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
-// Lists the mass restarts that can be shifted together with the chasing start.
+// Lists the mass restarts that can be shifted with the chasing start.
 QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -22,8 +22,8 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // Moves the mass restarts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
 // that would then be in the wrong order.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Moves the mass restarts of `legs` to the time `to`, and those of other legs that would then be in
-// the wrong order. `legs` must be sorted and have the same mass restart.
+// Moves the mass restarts of `legs` to the time `to`, and others that would then be in the wrong
+// order. `legs` must be sorted and have the same mass restart.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---

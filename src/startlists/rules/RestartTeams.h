@@ -24,8 +24,7 @@ struct TRestartTeam {
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
     }
-    // Returns whether the runner had finished the leg before its restart, and so doesn't start
-    // again.
+    // Returns whether the runner had finished the leg before its restart.
     bool HasRunBefore(int restartZ) const {
         return HasStartFromBeforeRestart() && Start < Ziel && Ziel <= restartZ;
     }
