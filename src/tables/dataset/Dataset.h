@@ -221,7 +221,7 @@ protected:
     void CheckCanModify() const;
     [[noreturn]] void Raise(const QString& text) const; // prefixes the table's name
 
-    // Creates the fields before the table is open. Open updates them.
+    // Creates the fields of a closed table. Open() updates them.
     void BindFields(const std::vector<TFieldDef>& defs);
     // Ends an edit, loads a record with findRecord, and notifies scroll events and listeners. If
     // findRecord returns false, the active record stays.

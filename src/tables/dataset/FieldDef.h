@@ -1,5 +1,4 @@
-// Describes a field of a table. Stores describe their tables with it, and tables in memory are
-// created from it.
+// Describes a field: one that a table has, or one for a new table in memory.
 //
 // Values are passed as QVariant, and Null is QVariant(). The field's type decides the value's type:
 //   ftString, ftFixedChar, ftWideString, ftGuid, ftMemo   QString

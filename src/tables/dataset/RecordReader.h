@@ -30,7 +30,7 @@ public:
     bool GotoRecNo(int recNo);
 
     // These functions refer to the reader's current record.
-    int RecNo() const; // 0 if there is no current record, or the order has no numbers
+    int RecNo() const; // 0 if there is no current record, or no active index in an engine table
     // Returns a field's value. Fast if the same fields are read in the same order from each record.
     QVariant operator[](std::string_view field) {
         if (next_ >= named_.size() || named_[next_].first != field) Find(field);

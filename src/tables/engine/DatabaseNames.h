@@ -13,6 +13,6 @@ QString NormalizeFolder(const QString& path);
 // Returns whether two names mean the same database. Case-insensitive.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Returns the absolute path of a database that the program hasn't declared, or "Memory". For any
-// other name without a slash, returns the current folder.
+// Returns the absolute path if `name` is a path, "Memory" for the in-memory database, and the
+// current folder for any other name.
 QString UndeclaredDatabasePath(const QString& name);

@@ -1,4 +1,4 @@
-// Converts lists of texts and points in time for the engine, and back.
+// Converts points in time and lists of texts for the engine, and back.
 #pragma once
 
 #include "engine/support/DateTime.h"

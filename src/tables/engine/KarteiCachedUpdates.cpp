@@ -1,4 +1,4 @@
-// Cached updates in the dataset and its store. They change a private copy of the records, until the
+// Cached updates of the dataset and its store. They change a private copy of the records, until the
 // engine applies the changes to the table (engine/transfer/CachedUpdates.h).
 #include "base/Abort.h"
 #include "engine/transfer/CachedUpdates.h"
@@ -130,10 +130,10 @@ void TKarteiStore::SwapWithParked() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// Sets the copy's index and range anew, since the engine may return a copy that was used before.
 void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
+    // The engine may return a copy that was used before, so its index and range are set anew.
     TKarteiCursor& copy = GetCachedUpdatesCursor(*cursor_);
     copy.SetIndexName(copy.IndexExists(cursor_->IndexName()) ? cursor_->IndexName() : "");
     if (copy.RangeInEffect()) copy.ResetRange();
@@ -158,8 +158,8 @@ int TKarteiStore::FindSlotInCopy(int id) {
     return 0;
 }
 
-// Returns from the copy for cached updates to the table, and finds the record there. If the table
-// doesn't show the record, goes to its neighbour by key.
+// Uses the table again instead of its copy for cached updates, and finds the record there. If the
+// table doesn't show the record, goes to its neighbour by key.
 void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
@@ -187,8 +187,8 @@ void TKarteiStore::ReturnToTableCursor() {
     copy.DropFilter(0);
 }
 
-// Computes the record's expression fields with the table's own cursor, since the copy for cached
-// updates lacks the expressions and some of their fields.
+// Computes the expression fields with the table's own cursor, since the table's copy for cached
+// updates lacks the expressions and some fields that they use.
 void TKarteiStore::ComputeFieldsInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

@@ -128,8 +128,8 @@ void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
 void TKarteiDataSet::RunTransfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) FinishEditing();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
-    // The engine rejects new records if the cursor is read-only, but doesn't mark the cursors of
-    // query results and cached updates as read-only.
+    // The engine throws if the cursor is marked as read-only. Query results and cached updates are
+    // never marked, so they are checked here.
     if (addsRecords && Active() && !Cursor()->ReadOnly) CheckCanModify();
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;

@@ -53,7 +53,7 @@ public:
     // open only because opening it is slow on a share.
     bool ClosesWithOthers = false;
 
-    // Returns nullptr unless the dataset is open or an operation uses the database.
+    // Returns nullptr while the dataset is closed and isn't using the database.
     TKarteiDatabase* Database() const { return database_; }
     TKarteiSession& Session() const;
 
@@ -109,7 +109,7 @@ public:
     // Until cached updates end, the dataset works on a copy of the shown records, and filter, range
     // and master don't apply. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
-    // These functions and Close end cached updates, even if they throw. ApplyCachedUpdates uses no
+    // Applying, cancelling or closing ends cached updates, even if it throws. Applying uses no
     // transaction: changes stored before an error stay.
     void ApplyCachedUpdates();
     void CancelCachedUpdates();

@@ -100,8 +100,7 @@ void TKarteiDatabase::DisconnectDataSets() {
     failure.Raise();
 }
 
-// Increases the use count meanwhile, since closing the last table could otherwise delete the
-// database.
+// Increases the use count first, since closing the last table could otherwise delete the database.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();

@@ -7,7 +7,7 @@
 //     wk.StartTransaction({"Teiln", "TeilnSt"});
 //     … wk.Commit(), or after a failure wk.Rollback()
 //
-// A program can also create a TKarteiDatabase itself, to name a folder.
+// A program can also create a TKarteiDatabase itself, to give a folder a name.
 #pragma once
 
 #include "tables/engine/KarteiSession.h"
@@ -22,8 +22,8 @@ public:
     // Called before the database closes. The client must close everything that it has open there,
     // even if a handler throws. It may rethrow errors afterwards.
     virtual void Disconnect() = 0;
-    // Throws if the client can't disconnect now, because the engine is waiting for one of its
-    // handlers. The database then closes nothing.
+    // Throws if the client can't disconnect now, because one of its event handlers is running. The
+    // database then closes nothing.
     virtual void CheckCanDisconnect() const {}
     virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 

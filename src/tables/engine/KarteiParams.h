@@ -51,7 +51,6 @@ public:
     QTime AsTime() const { return ValueAs(ftTime).toTime(); }
     QDateTime AsDateTime() const { return ValueAs(ftDateTime).toDateTime(); }
 
-    // These functions also set the type.
     void SetAsString(const QString& value) { Set(ftString, value); }
     void SetAsMemo(const QString& value) { Set(ftMemo, value); }
     void SetAsBlob(const QByteArray& value) { Set(ftBlob, value); }

@@ -11,8 +11,7 @@ using namespace kartei;
 
 namespace {
 
-// Before the engine's session is deleted, closes what event handlers have left open in their
-// session object.
+// Closes what event handlers have left open in Session, before the engine's session is deleted.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 
@@ -40,8 +39,8 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While an event handler runs, OnPassword of the returned object replaces that of the engine's
-// session.
+// While an event handler runs, the engine calls OnPassword of the returned object, if set, instead
+// of the session's own.
 TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
@@ -92,7 +91,7 @@ TKarteiDatabase& TKarteiDatabase::EnsureProxyOf(TKarteiDatabaseManager& database
     return proxy;
 }
 
-// Names the proxy of a folder after the folder's full path, since the engine cuts long names.
+// Names a folder's proxy after the full path, since the engine truncates a long database.Name().
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = NormalizeFolder(QString::fromStdString(database.Directory()));

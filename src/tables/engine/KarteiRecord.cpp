@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. When an edit begins, the dataset assigns this
-// object to another one, which then reads the old values from the engine's old record.
+// Reads and writes the engine's record directly. The dataset calls Assign() to keep a record's old
+// values. The assigned object then reads them from the engine's old record.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
@@ -86,7 +86,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// Always in edit state, since fields have no old values in other states.
+// Always in edit state, since the fields' OldValue() works only in this state.
 class TKarteiRecord::TKarteiRecordDataSet : public TDataSet {
 public:
     explicit TKarteiRecordDataSet(TKarteiRecord& owner)

@@ -1,7 +1,7 @@
-// A user of the table engine, with passwords, lock settings and databases.
+// A session of the table engine, with passwords, lock settings and databases.
 //
-// The program uses only the default session. Tables open it automatically and get their database
-// from it: one for each folder, however its path is written, and one for "Memory".
+// The program uses only the default session, which tables open automatically. It has one database
+// for each folder, however the folder's path is written, and one for "Memory".
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
@@ -71,7 +71,7 @@ public:
     // Connects a database: a named TKarteiDatabase, a folder, or "Memory". Any other name means the
     // current folder. Each call needs a CloseDatabase.
     TKarteiDatabase& OpenDatabase(const QString& databaseName);
-    // Disconnects the database after its last use, unless KeepConnection() is true.
+    // Disconnects the database if it has no other users and KeepConnection() is false.
     void CloseDatabase(TKarteiDatabase& database);
     TKarteiDatabase* FindDatabase(const QString& databaseName) const;
     int DatabaseCount() const;

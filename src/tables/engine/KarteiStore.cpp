@@ -151,7 +151,7 @@ int TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
     return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
 }
 
-// Goes to a record, even if a range or filter hides it, except in a remote session. Call
+// Goes to a record; in a local session, even if a range or filter hides it. Call
 // RepositionCurrentRecord() afterwards.
 void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);

@@ -1,5 +1,5 @@
-// How the store finds a record again on a server. A request can contain the record's key, but not
-// its number. If the key has changed or isn't known, the server searches for the ID.
+// Finds a record again on a server, by its key instead of its position in the table. If the key has
+// changed or isn't known, the server searches for the record's ID.
 #include "tables/engine/KarteiStoreRecord.h"
 
 using namespace kartei;

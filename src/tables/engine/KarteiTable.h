@@ -126,8 +126,8 @@ public:
 
     bool FindKey(const QVariantList& keyValues); // values of the first index fields
 
-    // Finds by key in several steps: call SetKey or EditKey, set the fields of the key, and call
-    // GotoKey or GotoNearest. Post and Cancel end this state too.
+    // Finds by key in several steps: call SetKey or EditKey, set the key's fields, and call GotoKey
+    // or GotoNearest. Call Post or Cancel to end without a search.
     void SetKey();  // begins with an empty key
     void EditKey(); // begins with the last key
     int KeyFieldCount() const;

@@ -158,8 +158,8 @@ int TMemStore::MoveBy(TStoreRecord& record, int distance) {
     const std::size_t place = PlaceOf(AsMemRecord(record));
     const auto first = static_cast<qint64>(begin_);
     const auto last = static_cast<qint64>(end_) - 1;
-    // If the record has been deleted, the next one is now at its position, so the way forward is
-    // one shorter.
+    // If the record was deleted, the next one is at its position, so the way forward is one
+    // shorter.
     const qint64 forward = IsAt(place, AsMemRecord(record).Row) ? 0 : 1;
     const auto currentPlace = static_cast<qint64>(place);
     const qint64 newPlace = distance > 0 ? std::min(currentPlace + distance - forward, last)
@@ -294,7 +294,7 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     return numbers;
 }
 
-// If no index has these fields, sorts by them in ascending, case-sensitive order.
+// If no index has the requested fields, returns them as ascending, case-sensitive key fields.
 std::vector<TMemStore::TKeyField> TMemStore::KeyFieldsFor(const QString& nameOrFields,
                                                           bool isFields) const {
     const auto isRequested = [&](const TMemIndex& index) {

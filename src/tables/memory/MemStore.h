@@ -52,7 +52,7 @@ public:
 
 private:
     using TKey = std::vector<TKeyPart>;
-    // Rows are identified by ascending numbers that are never reused. 0 stands for no row.
+    // Identifies a row by an ascending number that is never reused. 0 stands for no row.
     using TRowNo = quint32;
 
     struct TKeyField {

@@ -314,8 +314,7 @@ private:
         return action;
     }
 
-    // Parameters keep their values for all later statements, even if a statement in between doesn't
-    // use them.
+    // Parameters keep their values for later statements, even if one in between doesn't use them.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);
@@ -329,8 +328,8 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    // The first statement's parameters: the original objects, to which the caller may have
-    // references.
+    // Keeps the first statement's parameters while others run. They are moved, not copied, since
+    // the caller may have references to them.
     std::optional<TKarteiParams> firstParams_;
 };
 
@@ -379,7 +378,6 @@ void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& ne
     statement_->SaveResultToTable(newDatabaseName.toStdString(), ToAnsi(newTableName));
 }
 
-// Deletes only the shown records, since the table may contain others.
 void TKarteiQuery::EmptyTable() {
     const TControlsGuard quiet(*this);
     for (First(); !IsEmpty();) Delete();

@@ -29,13 +29,13 @@ public:
 
     const QString& SQL() const { return sql_; }
     void SetSQL(const QString& value); // a new text closes and unprepares the query
-    // The text of the running statement, or else of the first one.
+    // The text of the running statement or, if none runs, of the first statement.
     const QString& Text() const { return current_.Text; }
     TKarteiParams& Params() { return params_; }
     int ParamCount() const { return params_.Count(); }
     TKarteiParam& ParamByName(const QString& name) { return params_.ParamByName(name); }
-    // Sets the parameters by name, even those that only later statements contain. If no name
-    // matches, sets them by position.
+    // Sets the parameters of all statements by name. If the first statement contains none of the
+    // names, sets them by position.
     void SetParams(const TKarteiParams& params);
     // Creates Params from the SQL text. Parameters whose names existed before keep their values.
     bool ParamCheck = true;
