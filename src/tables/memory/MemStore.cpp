@@ -219,14 +219,14 @@ int TMemStore::RecNo(const TStoreRecord& record) {
 std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<int>& fields,
                                                             const QVariantList& values,
                                                             TLocateOptions options) const {
-    struct TPunchSpan {
+    struct TSearchedField {
         int Field;
         TFieldType Type;
         QVariant Value;
         TKeyPart Key;
         TTextOrder Order;
     };
-    std::vector<TPunchSpan> parts;
+    std::vector<TSearchedField> parts;
     for (std::size_t i = 0; i < fields.size(); ++i) {
         const TFieldType type = fields_[static_cast<std::size_t>(fields[i])].DataType;
         const QVariant& value = values[static_cast<qsizetype>(i)];
@@ -239,7 +239,7 @@ std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<in
                           isPartial ? static_cast<int>(value.toString().size()) : 0}});
     }
     return [parts](const QVariantList& row) {
-        return std::all_of(parts.begin(), parts.end(), [&](const TPunchSpan& part) {
+        return std::all_of(parts.begin(), parts.end(), [&](const TSearchedField& part) {
             const QVariant& value = row[part.Field];
             if (!IsTextField(part.Type)) return value == part.Value;
             return Compare(TKeyPart::Of(part.Type, value), part.Key, part.Order) == 0;
