@@ -12,11 +12,11 @@ namespace {
 
 constexpr int ReadAhead = 200; // records
 
-// Returns false for stations that runners use only before or after their run.
+// Returns false for stations at which no runner punches.
 bool IsPunchStation(int modeId) {
-    const int notOnTheWay[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
-                               SIMode::AirMaintenance, SIMode::Dongle};
-    return std::ranges::find(notOnTheWay, modeId) == std::end(notOnTheWay);
+    const int withoutPunches[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
+                                  SIMode::AirMaintenance, SIMode::Dongle};
+    return std::ranges::find(withoutPunches, modeId) == std::end(withoutPunches);
 }
 
 // Returns when the memory of each station was last read, by the station's serial number.
