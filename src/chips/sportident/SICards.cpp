@@ -7,11 +7,11 @@ namespace {
 // A station's clock may be ahead, even by an hour if it still has summer time.
 constexpr int ClockTolerance = 3600; // s
 
-TStempelRec PunchDatedBefore(const QDateTime& latest, int codeNr, int zeit) {
+TStempelRec PunchDatedBefore(const QDateTime& latest, int codeNr, int twelveHourZeit) {
     constexpr int HalbTag = Zeit::Tag / 2;
-    if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
+    if (twelveHourZeit >= Zeit::Keine) return {codeNr, -1, twelveHourZeit};
     const int latestZeit = TagesZeit(latest.time());
-    const int placed = latestZeit - (latestZeit - zeit + Zeit::Tag) % HalbTag;
+    const int placed = latestZeit - (latestZeit - twelveHourZeit + Zeit::Tag) % HalbTag;
     if (placed >= 0) return {codeNr, WochenTag(latest.date()), placed};
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }

@@ -193,11 +193,11 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
 
 // "H21|2" assigns the course to leg 2, "H21" to all legs. Other programs (isOwnExport is false) may
 // write "H21" at several courses, without naming legs; AssignTo() handles this.
-bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
+bool TBahnImportCSV::AssignBahnToKat(const QString& katAndLeg, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
-    const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
-    const QString name = entry.left(mark).trimmed();
-    const int leg = StrToIntVal(entry.mid(mark + 1, LegDigits), false);
+    const qsizetype mark = katAndLeg.contains('|') ? katAndLeg.lastIndexOf('|') : katAndLeg.size();
+    const QString name = katAndLeg.left(mark).trimmed();
+    const int leg = StrToIntVal(katAndLeg.mid(mark + 1, LegDigits), false);
     if (!DBs.KatDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) return false;
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
     if (leg > kat.AnzL()) {

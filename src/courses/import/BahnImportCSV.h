@@ -27,6 +27,6 @@ private:
     TTargetBahn LocateTargetBahnOrReject(const TImportLine& line);
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
-    bool AssignBahnToKat(const QString& entry, bool isOwnExport);
+    bool AssignBahnToKat(const QString& katAndLeg, bool isOwnExport);
     void ImportBahnTeil(const TImportLine& line, int fileBahnNr);
 };

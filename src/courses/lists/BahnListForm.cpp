@@ -25,10 +25,10 @@ void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldI
     for (int i = 0; i < texts.size(); ++i) zeile.WriteFeld(texts[i], feldId, i + 1);
 }
 
-void ClearDefaultPostenCaptions(TZNReportWriter& report, int layout) {
+void ClearDefaultPostenCaptions(TZNReportWriter& report, int line) {
     for (int i = 1; i <= MaxTeilPosten; ++i) {
-        if (report.IsDefaultHeader(layout, Feld::Posten, i)) {
-            report.UpdateRptColumnHeader(layout, {}, Feld::Posten, i);
+        if (report.IsDefaultHeader(line, Feld::Posten, i)) {
+            report.UpdateRptColumnHeader(line, {}, Feld::Posten, i);
         }
     }
 }

@@ -9,12 +9,12 @@
 
 void TLegColumns::SetCaptions() {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        form_.ReportWriter.UpdateRptColumnHeader(layout_, QString::number(leg), feldId_, leg);
+        form_.ReportWriter.UpdateRptColumnHeader(line_, QString::number(leg), feldId_, leg);
     }
 }
 
 void TLegColumns::WarnIfTooFewColumns() {
-    const int columnCount = form_.ReportWriter.GetAnzReihenFelder(layout_, feldId_);
+    const int columnCount = form_.ReportWriter.GetAnzReihenFelder(line_, feldId_);
     const std::pair layout(form_.fld_LayoutNamen->currentText(), columnCount);
     if (std::exchange(checked_, layout) == layout || columnCount >= MaxLegs) return;
     TKarteiTable katDB = AktWK()->CreateWKTable(Kat::Table);

@@ -5,8 +5,8 @@
 
 class TLegColumns {
 public:
-    TLegColumns(TBaseReportForm& form, int layout, int feldId)
-        : form_(form), layout_(layout), feldId_(feldId) {}
+    TLegColumns(TBaseReportForm& form, int line, int feldId)
+        : form_(form), line_(line), feldId_(feldId) {}
 
     void SetCaptions(); // the numbers of the legs
     // Warns once for each layout that has fewer leg columns than a class has legs.
@@ -14,6 +14,6 @@ public:
 
 private:
     TBaseReportForm& form_;
-    const int layout_, feldId_;
+    const int line_, feldId_;
     std::optional<std::pair<QString, int>> checked_; // the layout's name and number of columns
 };

@@ -31,12 +31,13 @@ QList<int> LegIndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
     return group;
 }
 
-bool HasEachVarianteOnce(const QStringList& texts, const QList<int>& group, const TBahnDef& bahn) {
-    const qsizetype count = bahn.HasSingleKombi() ? 1 : group.size();
+bool HasEachVarianteOnce(const QStringList& texts, const QList<int>& legIndexes,
+                         const TBahnDef& bahn) {
+    const qsizetype count = bahn.HasSingleKombi() ? 1 : legIndexes.size();
     for (int part = 0; part < bahn.AnzTb; ++part) {
         if (bahn.CommonTeile.contains(part + 1)) continue;
         QString letters;
-        for (const int i : group) letters += texts.value(i).mid(part, 1);
+        for (const int i : legIndexes) letters += texts.value(i).mid(part, 1);
         for (int var = 1; var <= count; ++var) {
             if (!letters.contains(VarName(var))) return false;
         }

@@ -106,8 +106,9 @@ void MergeSingleLogFolder(const QString& from, const QString& to) {
 
 } // namespace
 
-void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isTargetShared) {
-    const TLogFolders places{from, to, swap.NewVerz(), isTargetShared};
+void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
+                    bool isTargetSharedWithOtherWKs) {
+    const TLogFolders places{from, to, swap.NewVerz(), isTargetSharedWithOtherWKs};
     QSet<QString> tables;
     for (const QString& file : DataFiles(from)) {
         const QFileInfo info(file);

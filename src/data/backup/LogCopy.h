@@ -9,10 +9,10 @@ class TFileSwap;
 // Merges the log folder `from` into `to`, the folder whose files `swap` replaces. Throws EFileError
 // or EDatabaseError.
 //
-// Set isTargetShared if another competition uses the folder `to` too (LogVerzWKs.h). If two logs
-// can't be merged, the one in `to` then keeps its name.
+// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h). If
+// two logs can't be merged, the one in `to` then keeps its name.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
-                    bool isTargetShared = false);
+                    bool isTargetSharedWithOtherWKs = false);
 
 // Merges the logs of all competitions when the user changes the settings folder. `from` and `to`
 // are the subfolders "Logs" of the two settings folders.

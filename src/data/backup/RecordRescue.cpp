@@ -137,16 +137,17 @@ QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& de
     return texts.join(", ");
 }
 
-TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int>& damaged,
+TRescuedRecords RescueRecords(TKarteiTable& source,
+                              const std::unordered_set<int>& damagedToCopyLast,
                               TKarteiTable& target,
                               const std::function<void(TDataSet& table)>& initRec,
                               const std::function<void(int count)>& onProgress) {
     TRecordRescue rescue(source, target, initRec);
     int count = 0;
     for (const bool isDamaged : {false, true}) {
-        if (isDamaged && damaged.empty()) break;
+        if (isDamaged && damagedToCopyLast.empty()) break;
         for (source.First(); !source.Eof(); source.Next()) {
-            if (damaged.contains(source.RecordID()) != isDamaged) continue;
+            if (damagedToCopyLast.contains(source.RecordID()) != isDamaged) continue;
             rescue.CopyRecord(isDamaged);
             if (onProgress) onProgress(++count);
         }

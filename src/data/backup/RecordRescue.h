@@ -12,9 +12,10 @@ struct TRescuedRecords {
     QStringList Doubtful; // copied, with default values for unreadable fields
 };
 
-// Both tables must be open. `damaged` has the IDs of the records with a wrong checksum. They are
-// copied last, so that an undamaged record with the same number is kept.
-TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int>& damaged,
+// Both tables must be open. damagedToCopyLast has the IDs of the records with a wrong checksum.
+// They are copied last, so that an undamaged record with the same number is kept.
+TRescuedRecords RescueRecords(TKarteiTable& source,
+                              const std::unordered_set<int>& damagedToCopyLast,
                               TKarteiTable& target,
                               const std::function<void(TDataSet& table)>& initRec,
                               const std::function<void(int count)>& onProgress);

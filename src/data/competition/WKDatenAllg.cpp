@@ -23,16 +23,16 @@
 
 static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
 
-[[noreturn]] static void ShowDamageAbort(const QString& incomplete, const char* fault,
+[[noreturn]] static void ShowDamageAbort(const QString& incompleteText, const char* fault,
                                          const QString& tableName) {
-    ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(tableName) + '\n' +
+    ShowFehler(nullptr, MLText(incompleteText) + ":\n" + MLText(fault).arg(tableName) + '\n' +
                             MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
                                    "Sicherung wieder her."));
     throw EDamagedData();
 }
 
 // If opening fails, shows the reason, suggests a repair if that would help, and throws.
-static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
+static void OpenTableOrAbort(TKarteiTable& table, const QString& incompleteText) {
     try {
         table.Open();
     } catch (const EKarteiEngineError& error) {
@@ -40,7 +40,7 @@ static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
             ShowKarteiError(nullptr, error, table.TableName());
             Abort();
         }
-        ShowDamageAbort(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
+        ShowDamageAbort(incompleteText, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
                         table.TableName());
     } catch (const EDatabaseError&) {
         OpenTable(table); // shows the error

@@ -243,9 +243,10 @@ bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     });
 }
 
-bool TRaceTeam::StartedAtHandover(int lNr, int ziel) const {
+bool TRaceTeam::StartedAtHandover(int lNr, int latestZiel) const {
     const int massRestart = Leg(lNr).NotstartZeit;
-    return !Kat->IsRestartLeg(lNr) && (massRestart >= ziel || EstimatedStart(lNr) < massRestart);
+    return !Kat->IsRestartLeg(lNr) &&
+           (massRestart >= latestZiel || EstimatedStart(lNr) < massRestart);
 }
 
 // --- Controls ---

@@ -55,10 +55,11 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
 }
 
 // Returns the runner's finish. It is stored in the team's record (`leg`), but for an extra runner
-// in his own (`ziel`, ncKen).
-TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
+// in his own (xtraZiel, xtraNCKen).
+TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& xtraZiel,
+                     const QVariant& xtraNCKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
-    return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
+    return TRaceZeit{ZeitOrKeine(xtraZiel), xtraNCKen.toInt()}.EffectiveResult();
 }
 
 template <class TRecord>
