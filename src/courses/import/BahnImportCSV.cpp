@@ -64,7 +64,9 @@ QList<TBahnImport::TRecord> TBahnImportCSV::ParseRecords(const QStringList& line
 
 void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     CheckBahnLine(first);
-    if (Handler.ImportAction != iaNeu) LocateTargetBahnOrReject(first);
+    if (Handler.ImportAction == iaNeu) return;
+    const bool isNew = !LocateBahnOrReject(first);
+    RejectIfNrOrBezTaken(first, ComputeTargetBahnNr(first, isNew), isNew);
 }
 
 // If runners already have variants, gives the record the variant numbers of the stored course: in
@@ -130,25 +132,28 @@ bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
-TBahnImportCSV::TTargetBahn TBahnImportCSV::LocateTargetBahnOrReject(const TImportLine& line) {
-    TKarteiTable& bahn = DBs.BahnenDB;
-    const bool isNew = !LocateBahnOrReject(line);
+int TBahnImportCSV::ComputeTargetBahnNr(const TImportLine& line, bool isNew) {
     const int former = isNew ? KeineBahn : AktBahnNr();
     const auto takesNumber = [&] {
         if (line.Int(bfBahnNr) < 1 || Handler.ImportAction == iaUpdate) return false;
         return line.IsFromOwnExport() ||
-               (isNew && !bahn.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
+               (isNew && !DBs.BahnenDB.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
     };
-    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextAutoBahnNr() : former;
+    return takesNumber() ? line.Int(bfBahnNr) : isNew ? NextAutoBahnNr() : former;
+}
+
+void TBahnImportCSV::RejectIfNrOrBezTaken(const TImportLine& line, int bahnNr, bool isNew) {
+    TKarteiTable& bahn = DBs.BahnenDB;
     if (!IsValueUnique(bahn, Bahnen::BahnNr, bahnNr, isNew)) Reject("Bahn-Nr. schon vorhanden");
     const QString bez = AsStored(bahn.FieldByName(Bahnen::Bez), line.Text(bfBez));
     if (!IsValueUnique(bahn, Bahnen::Bez, bez, isNew)) Reject("Bezeichnung schon vorhanden");
-    return {bahnNr, isNew};
 }
 
 void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
-    const auto [bahnNr, isNew] = LocateTargetBahnOrReject(line);
+    const bool isNew = !LocateBahnOrReject(line);
+    const int bahnNr = ComputeTargetBahnNr(line, isNew);
+    RejectIfNrOrBezTaken(line, bahnNr, isNew);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const QString formerText = AktBahnText();
 

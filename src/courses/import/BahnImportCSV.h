@@ -15,16 +15,13 @@ public:
     void ImportRecord(const TRecord& record) override;
 
 private:
-    struct TTargetBahn {
-        int BahnNr;
-        bool IsNew;
-    };
     TRecord WithStoredVarianteNumbers(TRecord record);
     // Leaves the course as BahnenDB's current record, for the import of its parts.
     void ImportBahn(const TImportLine& line);
     bool LocateBahnOrReject(const TImportLine& line); // false if the course is new
-    // Rejects a number or name that another course has.
-    TTargetBahn LocateTargetBahnOrReject(const TImportLine& line);
+    int ComputeTargetBahnNr(const TImportLine& line, bool isNew);
+    // Rejects the line if another course has the number or the line's name.
+    void RejectIfNrOrBezTaken(const TImportLine& line, int bahnNr, bool isNew);
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
     bool AssignBahnToKat(const QString& katAndLeg, bool isOwnExport);

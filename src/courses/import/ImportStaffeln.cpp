@@ -19,7 +19,7 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
-            if (!FollowsLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
+            if (KeepsOwnKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
         }
         staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }

@@ -125,22 +125,25 @@ void TQVRptBahnImportForm::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
-// If the file has a new course that nobody runs, reports all used courses that the file lacks: the
-// new course may be a corrected version of one of them.
-void TQVRptBahnImportForm::CollectKeptBahnenNotInFile() {
-    std::set<int> ofFile;
-    for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
-    const TBahnDeletionPlan plan(dbs_, false, false);
-    const bool hasNeue = std::ranges::any_of(plan.BahnNrs, [&](int bahnNr) {
-        return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
-    });
+static QStringList KeptBahnenNotInFile(const TBahnDeletionPlan& plan, const std::set<int>& ofFile) {
+    QStringList bahnen;
     for (const QString& bahn : plan.KeptBahnen) {
-        if (hasNeue && !ofFile.contains(bahn.section(' ', 0, 0).toInt())) keptBahnen_ += bahn;
+        if (!ofFile.contains(bahn.section(' ', 0, 0).toInt())) bahnen += bahn;
     }
+    return bahnen;
 }
 
 void TQVRptBahnImportForm::AfterImport() {
-    if (ImportHandler.ImportAction != iaNeu) CollectKeptBahnenNotInFile();
+    if (ImportHandler.ImportAction != iaNeu) {
+        std::set<int> ofFile;
+        for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
+        const TBahnDeletionPlan plan(dbs_, false, false);
+        const bool hasUnusedNewBahn = std::ranges::any_of(plan.BahnNrs, [&](int bahnNr) {
+            return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
+        });
+        // The new course may be a corrected version of a used course that the file lacks.
+        if (hasUnusedNewBahn) keptBahnen_ += KeptBahnenNotInFile(plan, ofFile);
+    }
     if (!deletedPosten_.isEmpty()) {
         RunStepsInBatches(1, [&](int) {
             for (const QString& pair : DeleteOrphanedReservePosten(dbs_, deletedPosten_)) {

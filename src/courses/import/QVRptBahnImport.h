@@ -30,7 +30,6 @@ private:
     std::unique_ptr<TBahnImport> CreateImport();
     QList<TBahnImport::TRecord> ParseRecords(const TBahnImport& import) const;
     void ImportRecords();
-    void CollectKeptBahnenNotInFile();
     TBahnDeletionPlan PlanDeletion() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
     }

@@ -162,9 +162,9 @@ void TVerteilungImport::RejectIfFamilyOfOtherBahn(const QString& family,
 
 TKombi TVerteilungImport::ParseKombiOrReject(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) {
-        const int tbNr = FindTbNr(text, bahn.BahnNr);
-        if (tbNr < 1) Reject("Einfach-Modus: Kombination unbekannt");
-        return {VarName(1), tbNr};
+        const std::optional<int> tbNr = FindTbNr(text, bahn.BahnNr);
+        if (!tbNr) Reject("Einfach-Modus: Kombination unbekannt");
+        return {VarName(1), *tbNr};
     }
     const QString letters =
         NormalizeKombi(format_ == kfXMLV2 ? SplitIdAndName(text).Name : text, bahn);
@@ -173,21 +173,22 @@ TKombi TVerteilungImport::ParseKombiOrReject(const QString& text, const TBahnDef
 }
 
 bool TVerteilungImport::BahnHasKombi(const QString& text, const TBahnDef& bahn) {
-    if (bahn.SimpleModus) return FindTbNr(text, bahn.BahnNr) > 0;
+    if (bahn.SimpleModus) return FindTbNr(text, bahn.BahnNr).has_value();
     return GetKombiFehler(NormalizeKombi(text, bahn), bahn).isEmpty();
 }
 
-int TVerteilungImport::FindTbNr(const QString& text, int bahnNr) {
+std::optional<int> TVerteilungImport::FindTbNr(const QString& text, int bahnNr) {
     if (format_ == kfName) return FindTbNrByName(text, bahnNr);
     if (format_ != kfNumber) return FindTbNrByNameOrId(text, bahnNr);
     const QList<TVariante>& varianten = varianten_.Of(bahnNr);
     const int tbNr = ParseVarianteNumberOrReject(text);
-    return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
+    if (std::ranges::count(varianten, tbNr, &TVariante::TbNr) == 0) return std::nullopt;
+    return tbNr;
 }
 
-// Returns 0 if variants with different controls match the name, since a wrong guess would make the
-// runner mispunch.
-int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
+// Returns std::nullopt if variants with different controls match the name, since a wrong guess
+// would make the runner mispunch.
+std::optional<int> TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.FindTbNrsByName(bahnNr, name);
     if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
         numbers = varianten_.FindTbNrsByTruncatedName(bahnNr, name);
@@ -195,7 +196,8 @@ int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
     const bool isAmbiguous = std::ranges::any_of(
         numbers, [&](int tbNr) { return postenOf(tbNr) != postenOf(numbers.first()); });
-    return isAmbiguous ? 0 : numbers.value(0);
+    if (numbers.isEmpty() || isAmbiguous) return std::nullopt;
+    return numbers.first();
 }
 
 // Returns whether no other name in the file has the same beginning as `name`. Older versions stored
@@ -211,7 +213,7 @@ bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) c
 
 // Finds a variant by its name or, if `text` has no name, by its id. Variants may be stored as
 // "id/name".
-int TVerteilungImport::FindTbNrByNameOrId(const QString& text, int bahnNr) {
+std::optional<int> TVerteilungImport::FindTbNrByNameOrId(const QString& text, int bahnNr) {
     const TIdAndName named = ParseIdAndName(text, format_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {
         if (!variante.ImportVar.contains('/')) continue;

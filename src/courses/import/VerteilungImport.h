@@ -52,10 +52,10 @@ private:
     TKombi ParseKombiOrReject(const QString& text, const TBahnDef& bahn);
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
     QString CourseFamilyOf(const TImportLine& line) const;
-    int FindTbNr(const QString& text, int bahnNr); // 0 if there is none
-    int FindTbNrByName(const QString& name, int bahnNr);
+    std::optional<int> FindTbNr(const QString& text, int bahnNr);
+    std::optional<int> FindTbNrByName(const QString& name, int bahnNr);
     bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
-    int FindTbNrByNameOrId(const QString& text, int bahnNr);
+    std::optional<int> FindTbNrByNameOrId(const QString& text, int bahnNr);
 
     const TKombiFormat format_;
     const TDataSet& bahnenDB_;

@@ -9,10 +9,10 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
-                     const TBahnDef& bahn) {
-    return !GetKombiFehler(StoredKombiText(runner.Kombi), bahn).isEmpty() ||
-           runner.Kombi == FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
+bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                   const TBahnDef& bahn) {
+    return GetKombiFehler(StoredKombiText(runner.Kombi), bahn).isEmpty() &&
+           runner.Kombi != FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
 
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
@@ -28,7 +28,7 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
-        if (!FollowsLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
+        if (KeepsOwnKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, ParseValidKombi(texts.value(leg - 1)));
     }
 }
@@ -68,7 +68,7 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
             const TKombi kombi = KombiOfMap(vorlage, leg, runner.MapNr);
             if (kombi == runner.Kombi || !std::ranges::count(vorlage, leg, &TLaeuferKombi::Leg))
                 continue;
-            if (!FollowsLegKombi(runner, staffel, legs.value(leg - 1))) continue;
+            if (KeepsOwnKombi(runner, staffel, legs.value(leg - 1))) continue;
             plan.push_back({runner, kombi});
         }
     }

@@ -7,10 +7,10 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether `runner` gets the leg's new forking. On a leg with several runners, each keeps
-// his own forking if `bahn` has it and the first runner's differs.
-bool FollowsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
-                     const TBahnDef& bahn);
+// Returns whether `runner` keeps his forking when the leg gets a new one: if it is valid on `bahn`
+// and differs from that of the leg's first runner.
+bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                   const TBahnDef& bahn);
 // Stores the forkings of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //

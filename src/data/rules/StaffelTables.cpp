@@ -110,7 +110,9 @@ void TStaffelTables::DeleteRecordsOfLaeufer() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
     DeleteAdresseIfUnshared();
-    if (!isDeletingTeam_) DeletePunchesAndUnassignTimes();
+    if (isDeletingTeam_) return;
+    DeletePunchesOfLegOrXtra();
+    ReassignOrUnassignTimesOfLaeufer();
 }
 
 // A runner may have two records (Strecken.h). Returns the LNr of the other one, or Null.
@@ -130,19 +132,23 @@ void TStaffelTables::DeleteAdresseIfUnshared() {
 
 // If the runner isn't an extra runner, his leg is being deleted. So deletes all punches of the leg,
 // not only his own.
-void TStaffelTables::DeletePunchesAndUnassignTimes() {
+void TStaffelTables::DeletePunchesOfLegOrXtra() {
+    const auto [leg, xtraNr] = SplitLNr(TeilnSt.FieldByName(TeilnSt::LNr).AsInteger());
+    QString filter = FilterText(SpPunch::StIdNr, TeilnSt.FieldByName(TeilnSt::StIdNr).Value()) +
+                     " and " + FilterText(SpPunch::LNr, leg);
+    if (xtraNr > 0) {
+        const QVariant chipNr = TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
+        if (chipNr.isNull() || !LNrOfDuplicateRecord(TeilnSt).isNull()) return;
+        filter += " and " + FilterText(SpPunch::ChipNr, chipNr);
+    }
+    ChangeUntilNoneMatches(SpPunch, filter, [this] { SpPunch.Delete(); });
+}
+
+void TStaffelTables::ReassignOrUnassignTimesOfLaeufer() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const auto [leg, xtraNr] = SplitLNr(lNr);
-    const QVariant chipNr = TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     const QVariant otherLNr = xtraNr > 0 ? LNrOfDuplicateRecord(TeilnSt) : QVariant();
-
-    if (xtraNr == 0 || (otherLNr.isNull() && !chipNr.isNull())) {
-        QString filter =
-            FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
-        if (xtraNr > 0) filter += " and " + FilterText(SpPunch::ChipNr, chipNr);
-        ChangeUntilNoneMatches(SpPunch, filter, [this] { SpPunch.Delete(); });
-    }
     if (const int startNr = UnsharedStartNrOf(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
         ReassignOrUnassignTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);

@@ -56,7 +56,8 @@ public:
 private:
     void DeleteRecordsOfLaeufer(); // call it before the runner is deleted
     void DeleteAdresseIfUnshared();
-    void DeletePunchesAndUnassignTimes();
+    void DeletePunchesOfLegOrXtra();
+    void ReassignOrUnassignTimesOfLaeufer();
     void ReassignOrUnassignTimes(const QString& filter, const QVariant& newLNr = {});
 
     bool isDeletingTeam_ = false;
