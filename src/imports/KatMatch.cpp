@@ -12,11 +12,6 @@ TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
     if (KatNr < 0 && KatKurz.isEmpty() && KatLang.isEmpty()) Reject("Kategoriennummer fehlt");
 }
 
-static std::optional<int> LocateKatByKurz(TDataSet& katDB, const QString& katKurz) {
-    if (IsKatKurzFreeOrLocateKat(katDB, katKurz)) return {};
-    return katDB.FieldByName(Kat::KatNr).AsInteger();
-}
-
 std::optional<int> TKatMatch::Locate(TKatKey& kat) const {
     const int action = settings_.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) {

@@ -86,7 +86,9 @@ int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKu
     }
     const int neuNr = UnusedKatNr(katDB, katNr);
     const QString failure = CatchRejection("Kategorie unbekannt", [&] {
-        append(neuNr, IsKatKurzFreeOrLocateKat(katDB, katKurz) ? katKurz : PlaceholderName(neuNr));
+        const bool isUsable = !AsStored(katDB.FieldByName(Kat::KatKurz), katKurz).isEmpty() &&
+                              !LocateKatByKurz(katDB, katKurz);
+        append(neuNr, isUsable ? katKurz : PlaceholderName(neuNr));
     });
     if (!failure.isEmpty()) {
         katDB.Cancel();

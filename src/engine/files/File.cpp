@@ -8,14 +8,14 @@
 
 namespace kartei {
 
-int TKarteiFile::Open() {
-    const int error = FUseCount == 0 ? OpenSystemFile() : 0;
+TKarteiErrorCode TKarteiFile::Open() {
+    const TKarteiErrorCode error = FUseCount == 0 ? OpenSystemFile() : KARTEI_NONE;
     if (!error) ++FUseCount;
     return error;
 }
 
-int TKarteiFile::CreateNew() {
-    const int error = CreateSystemFile();
+TKarteiErrorCode TKarteiFile::CreateNew() {
+    const TKarteiErrorCode error = CreateSystemFile();
     if (!error) ++FUseCount;
     return error;
 }
@@ -65,8 +65,8 @@ void TKarteiFile::ReleaseLeftoverLocks() {
     });
 }
 
-int TKarteiMemoryFile::CreateSystemFile() {
-    return SetSize(0) ? 0 : KARTEI_OSENOMEM;
+TKarteiErrorCode TKarteiMemoryFile::CreateSystemFile() {
+    return SetSize(0) ? KARTEI_NONE : KARTEI_OSENOMEM;
 }
 
 int TKarteiMemoryFile::Read(std::int64_t position, void* buffer, int count) {
@@ -107,7 +107,7 @@ TKarteiPhysicalFile::~TKarteiPhysicalFile() {
 }
 
 // Opens the file for writing if possible, since later users share the handle and may write.
-int TKarteiPhysicalFile::OpenSystemFile() {
+TKarteiErrorCode TKarteiPhysicalFile::OpenSystemFile() {
     const int marked = SysFolderAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
     if (marked < 0) return OSError();
     FMarkedReadOnly = FReadOnly = marked > 0;
@@ -118,13 +118,13 @@ int TKarteiPhysicalFile::OpenSystemFile() {
         FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
     }
     if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);
-    return FFile == InvalidSysFile ? OSError() : 0;
+    return FFile == InvalidSysFile ? OSError() : KARTEI_NONE;
 }
 
-int TKarteiPhysicalFile::CreateSystemFile() {
+TKarteiErrorCode TKarteiPhysicalFile::CreateSystemFile() {
     FMarkedReadOnly = FReadOnly = false;
     if (SysFolderAnswers(FFolder)) FFile = SysCreateFile(FileName, Temporary, Hidden);
-    return FFile == InvalidSysFile ? OSError() : 0;
+    return FFile == InvalidSysFile ? OSError() : KARTEI_NONE;
 }
 
 void TKarteiPhysicalFile::CloseSystemFile() {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/files/SysFiles.h"
+#include "engine/support/errors/ErrorCodes.h"
 #include "engine/support/threads/CriticalSection.h"
 
 #include <atomic>
@@ -32,10 +33,10 @@ public:
     bool MarkedReadOnly() const { return FMarkedReadOnly; }
     int UseCount() const { return FUseCount; }
 
-    // Return 0 or the engine's error code. Only the first Open() opens the file on disk.
-    int Open();
-    int CreateNew(); // empties an existing file
-    void Close();    // the last Close() releases all remaining locks
+    // Return KARTEI_NONE or an error. Only the first Open() opens the file on disk.
+    TKarteiErrorCode Open();
+    TKarteiErrorCode CreateNew(); // empties an existing file
+    void Close();                 // the last Close() releases all remaining locks
 
     // Return the number of bytes: less than `count` only at the end of the file, -1 if the system
     // fails.
@@ -61,8 +62,8 @@ public:
     TKarteiCriticalSection Section;
 
 protected:
-    virtual int OpenSystemFile() = 0;
-    virtual int CreateSystemFile() = 0;
+    virtual TKarteiErrorCode OpenSystemFile() = 0;
+    virtual TKarteiErrorCode CreateSystemFile() = 0;
     virtual void CloseSystemFile() = 0;
     virtual bool LockSystemRange(std::int64_t offset, std::int64_t length) { return true; }
     virtual bool UnlockSystemRange(std::int64_t offset, std::int64_t length) { return true; }
@@ -93,8 +94,8 @@ public:
     bool Flush() override { return true; }
 
 protected:
-    int OpenSystemFile() override { return 0; }
-    int CreateSystemFile() override;
+    TKarteiErrorCode OpenSystemFile() override { return KARTEI_NONE; }
+    TKarteiErrorCode CreateSystemFile() override;
     void CloseSystemFile() override {}
 
 private:
@@ -121,8 +122,8 @@ public:
     TState ReadState();
 
 protected:
-    int OpenSystemFile() override;
-    int CreateSystemFile() override;
+    TKarteiErrorCode OpenSystemFile() override;
+    TKarteiErrorCode CreateSystemFile() override;
     void CloseSystemFile() override;
     bool LockSystemRange(std::int64_t offset, std::int64_t length) override;
     bool UnlockSystemRange(std::int64_t offset, std::int64_t length) override;

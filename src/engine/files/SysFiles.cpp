@@ -39,7 +39,7 @@ std::vector<std::string> ListFilePaths(const std::string& mask) {
     return paths;
 }
 
-int OSError() {
+TKarteiErrorCode OSError() {
     const int error = SysLastError();
     SetOSErrorNumber(error);
     return SysErrorToEngineError(error);

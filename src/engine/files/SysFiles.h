@@ -9,6 +9,7 @@
 
 #include "base/FolderAnswer.h"
 #include "engine/files/PathNames.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <cstdint>
 #include <string>
@@ -70,10 +71,10 @@ std::vector<std::string> ListFilePaths(const std::string& mask); // the same, wi
 bool SysFolderAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's
-int SysErrorToEngineError(int systemError);
+TKarteiErrorCode SysErrorToEngineError(int systemError);
 // Passes the thread's last system error to the next RaiseError(), and returns the engine's code for
 // it.
-int OSError();
+TKarteiErrorCode OSError();
 bool SysIsInUse(int systemError); // the file or range is in use, but may soon be free
 
 std::string SysCurrentDir();

@@ -491,7 +491,7 @@ bool SysIsInUse(int systemError) {
     return systemError == EBUSY;
 }
 
-int SysErrorToEngineError(int systemError) {
+TKarteiErrorCode SysErrorToEngineError(int systemError) {
     switch (systemError) {
     case ENOENT:
     case ENOTDIR:

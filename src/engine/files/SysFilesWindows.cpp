@@ -325,7 +325,7 @@ bool SysIsInUse(int systemError) {
     return systemError == ERROR_SHARING_VIOLATION || systemError == ERROR_LOCK_VIOLATION;
 }
 
-int SysErrorToEngineError(int systemError) {
+TKarteiErrorCode SysErrorToEngineError(int systemError) {
     switch (systemError) {
     case ERROR_FILE_NOT_FOUND:
     case ERROR_PATH_NOT_FOUND:

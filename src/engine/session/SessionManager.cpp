@@ -123,11 +123,9 @@ bool TKarteiSessionManager::HoldsLocks() const {
     return false;
 }
 
-bool TKarteiSessionManager::RollbackAndRevokeLocks() {
-    const bool heldAny = HoldsLocks();
+void TKarteiSessionManager::RollbackAndRevokeLocks() {
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
         database->RollbackAndRevokeLocks();
-    return heldAny;
 }
 
 bool TKarteiSessionManager::HasOpenDirectories() const {

@@ -54,8 +54,7 @@ public:
     // setting this to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    // Returns whether there were any locks.
-    bool RollbackAndRevokeLocks();
+    void RollbackAndRevokeLocks();
     bool HoldsLocks() const;
     int Progress = 20; // number of progress reports of a long operation
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }

@@ -172,7 +172,7 @@ public:
     // false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks();
-    void EndTransaction(); // after the commit
+    void EndTransaction();
     void RollbackTransaction();
     // nullptr if the table needs no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }

@@ -32,8 +32,8 @@ void PostTeam(TKarteiTable& teilnDB) {
 // to another class in the file may change only this field.
 std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
-    if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFreeOrLocateKat(katDB, kurz)) {
-        return katDB.FieldByName(Kat::KatNr).AsInteger();
+    if (line.IsFromOwnExport()) {
+        if (const std::optional<int> found = LocateKatByKurz(katDB, kurz)) return found;
     }
     return LocateNamedKat(katDB, line.Int(TeamFeld::KatNr), kurz, line.Text(TeamFeld::KatLang));
 }

@@ -7,6 +7,8 @@
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
 
+#include <optional>
+
 bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB) {
     const auto isThere = [&](const QString& itsOrt, const QString& itsAbk) {
         return clubDB.Locate(Keys(Club::Ort, Club::Abk), QVariantList{itsOrt, itsAbk},
@@ -30,13 +32,14 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
     return false;
 }
 
-// Returns the record ID of the club, or 0. Uses a copy of the dataset, since clubDB may be in edit
-// state.
-static int FindClubRecordID(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
+// Uses a copy of the dataset, since clubDB may be in edit state.
+static std::optional<int> FindClubRecordID(const TKarteiTable& clubDB, const QString& ort,
+                                           const QString& abk) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.Open();
-    return LocateClubByOrtAbk(ort, abk, clone) ? clone.RecordID() : 0;
+    if (!LocateClubByOrtAbk(ort, abk, clone)) return {};
+    return clone.RecordID();
 }
 
 bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& abk) {
@@ -45,8 +48,8 @@ bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& a
 
 bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, bool mustBeAbsent) {
     if (ort.isEmpty() && abk.isEmpty()) return false;
-    const int found = FindClubRecordID(clubDB, ort, abk);
-    if (found == 0) return true;
+    const std::optional<int> found = FindClubRecordID(clubDB, ort, abk);
+    if (!found) return true;
     return !mustBeAbsent && clubDB.State() != dsInsert && found == clubDB.RecordID();
 }
 

@@ -56,11 +56,11 @@ std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& 
     return LocateClubByCutName(clubDB, abk, ort);
 }
 
-int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
+int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& avoidedUnlessWanted) {
     const auto isFree = [&](int clubNr) { return !clubDB.Locate(Club::ClubNr, clubNr); };
     if (wanted > 0 && wanted < BckClubNr && isFree(wanted)) return wanted;
     int clubNr = GetNextClubNr(clubDB);
-    while (reserved.contains(clubNr) || !isFree(clubNr)) ++clubNr;
+    while (avoidedUnlessWanted.contains(clubNr) || !isFree(clubNr)) ++clubNr;
     return clubNr;
 }
 
@@ -113,15 +113,16 @@ std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& kat
     return {};
 }
 
-bool IsKatKurzFreeOrLocateKat(TDataSet& katDB, const QString& katKurz) {
+std::optional<int> LocateKatByKurz(TDataSet& katDB, const QString& katKurz) {
     const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
-    return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
+    if (stored.isEmpty() || !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive)) return {};
+    return katDB.FieldByName(Kat::KatNr).AsInteger();
 }
 
 // Ignores the reserve class, whose number is higher than all others.
-int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
+int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& avoidedUnlessWanted) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
-    QSet<int> taken = reserved;
+    QSet<int> taken = avoidedUnlessWanted;
     int highest = 0;
     for (TRecordReader kat(katDB); kat.Next();) {
         const int katNr = kat[Kat::KatNr].toInt();

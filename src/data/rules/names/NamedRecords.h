@@ -16,11 +16,13 @@ std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& 
                                    const QString& ort);
 std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
                                   const QString& katLang);
+// Compares only the short name, in any letter case.
+std::optional<int> LocateKatByKurz(TDataSet& katDB, const QString& katKurz);
 
-// Returns `wanted` if this number is free, otherwise the next free number that isn't in `reserved`.
-int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
-int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
-bool IsKatKurzFreeOrLocateKat(TDataSet& katDB, const QString& katKurz); // false for an empty one
+// Returns `wanted` if this number is free, otherwise the next free number that isn't in
+// `avoidedUnlessWanted`.
+int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& avoidedUnlessWanted = {});
+int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& avoidedUnlessWanted = {});
 
 // Returns the number of the class type with this name in any letter case, or Null for an empty
 // name. Creates a missing type, and adds its name to newNames.

@@ -66,9 +66,8 @@ public:
     // Returns the connection's socket. The caller must shut it down, but only after any Release().
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
-    virtual void Release() {} // closes all that the client has open
-    // Call this for a session without a connection. Returns false if it held no locks.
-    virtual bool RollbackAndRevokeLocks() { return false; }
+    virtual void Release() {}                // closes all that the client has open
+    virtual void RollbackAndRevokeLocks() {} // for a session without a connection
     virtual bool HoldsLocks() const { return false; }
 
     bool HasSeat() const { return FSeat != nullptr; }

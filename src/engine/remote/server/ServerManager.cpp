@@ -323,7 +323,9 @@ void TKarteiServerManager::RollbackDeadSessions() {
         const TKarteiLogRecord details = session->BuildLogRecord();
         CatchFailure(
             [&] {
-                if (session->RollbackAndRevokeLocks())
+                const bool heldLocks = session->HoldsLocks();
+                session->RollbackAndRevokeLocks();
+                if (heldLocks)
                     LogEvent(lcWarning, leDeadSession, "Locks of dead session removed", details);
             },
             [&](const std::exception& error) {

@@ -78,8 +78,8 @@ public:
     std::shared_ptr<TKarteiSocketWrapper> Disconnect() override;
     void SetUserName(const std::string& userName) override;
     void Release() override; // an open transaction is rolled back
-    bool RollbackAndRevokeLocks() override {
-        return FSessionManager && FSessionManager->RollbackAndRevokeLocks();
+    void RollbackAndRevokeLocks() override {
+        if (FSessionManager) FSessionManager->RollbackAndRevokeLocks();
     }
     bool HoldsLocks() const override { return FSessionManager && FSessionManager->HoldsLocks(); }
 
