@@ -16,10 +16,9 @@ namespace {
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// `isLeer` means that nobody is entered.
-TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
+TPriority PriorityOf(const TRaceZeit& ziel, bool isNobodyEntered = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
-    if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};
+    if (ziel.NCKen == 0) return {isNobodyEntered ? NobodyEntered : MayStillRun, 0};
     return {DroppedOut, ziel.SortWert()};
 }
 

@@ -577,7 +577,7 @@ public:
     void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries if the table was changed
                         TKarteiDirection readAhead = dirNone);
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot();
-    void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
+    void FreeRecordSlot(TKarteiRecord& record); // marks it deleted
 
     // Returns null if another user has changed the table. For a BLOB, readAheadBlocks is the number
     // of its blocks still needed.
@@ -763,8 +763,8 @@ private:
                                                   bool isPrimary);
     virtual void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                           bool suppressKeyViolation);
-    template <class TChange, class TFollow>
-    void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
+    template <class TChange, class TAfterChange>
+    void ChangeIndexes(int indexPosToShow, TChange change, TAfterChange afterChange);
     void ConfirmDuplicateRemoval(int indexPos, std::size_t count);
     void DeleteDuplicateRecords(int indexPos, const std::vector<int>& recordNumbers);
     void ResetToIndex(int indexPos);

@@ -75,10 +75,10 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     ChangeIndexes(IndexPos(), add, [&] { DeleteDuplicateRecords(indexPos, duplicates); });
 }
 
-// Runs `change`, writes the index file, and runs `follow`. Restores the file if `change` or writing
-// fails.
-template <class TChange, class TFollow>
-void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow follow) {
+// Runs `change`, writes the index file, and runs `afterChange`. Restores the file if `change` or
+// writing fails.
+template <class TChange, class TAfterChange>
+void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TAfterChange afterChange) {
     CheckTransaction();
     CheckExclusive();
     CheckNotReadOnly();
@@ -94,7 +94,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
         change();
         FlushBuffers(true, false, true, true, false);
         keepChange = true;
-        follow();
+        afterChange();
     }
     show.Run();
 }

@@ -24,12 +24,13 @@ namespace {
                                       .Column = token.Column});
 }
 
-template <class TReader>
-TReader CreateForCursor(const TKarteiCursor& cursor) {
-    TReader reader;
-    reader.ErrorDBName = cursor.ProperDatabaseName();
-    reader.ErrorTableName = cursor.ProperTableName();
-    return reader;
+// Creates an expression parser or verifier whose errors name the table and database.
+template <class TErrorSource>
+TErrorSource CreateForCursor(const TKarteiCursor& cursor) {
+    TErrorSource created;
+    created.ErrorDBName = cursor.ProperDatabaseName();
+    created.ErrorTableName = cursor.ProperTableName();
+    return created;
 }
 
 // Finds a column's stored field. A live query result may show it under another name.

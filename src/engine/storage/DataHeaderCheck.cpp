@@ -12,8 +12,8 @@ namespace kartei {
 static const int DefaultIndexPageSize = 4096;
 static const int DefaultBlobBlockSize = 512;
 
-static std::string FieldProblem(const char* problem, const TKarteiFieldDefinition& field) {
-    return std::string("Invalid ") + problem + " for field " + field.FieldName.Str() +
+static std::string FieldProblem(const char* invalidPart, const TKarteiFieldDefinition& field) {
+    return std::string("Invalid ") + invalidPart + " for field " + field.FieldName.Str() +
            " in table header";
 }
 

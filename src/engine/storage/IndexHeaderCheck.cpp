@@ -120,24 +120,27 @@ static void RemoveKeyField(TKarteiIndexDefinition& index, int i) {
 }
 
 // Returns an empty text if the field can be part of the index.
-static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field, bool isText) {
+static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field,
+                                   bool isTextIndex) {
     const bool isBlob = field && field->DataType == dtBlob;
-    if (!field || (isBlob && !isText)) return "Invalid field number " + std::to_string(fieldNum);
-    if (!isText || field->DataType == dtString || (isBlob && field->SubType == subMemo)) return "";
+    if (!field || (isBlob && !isTextIndex))
+        return "Invalid field number " + std::to_string(fieldNum);
+    if (!isTextIndex || field->DataType == dtString || (isBlob && field->SubType == subMemo))
+        return "";
     return "Invalid field type " +
            FieldTypeText(field->DataType, field->SubType, field->DataSize, field->Decimals);
 }
 
 void TKarteiIndexFile::CheckAndRepairKeyFields(THeaderFindings& findings, int indexPos) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
-    const bool isText = indexPos == TextIndexPos;
+    const bool isTextIndex = indexPos == TextIndexPos;
     int count = 0;
     int keySize = 0;
     for (int i = 0; i < MaxKeyFieldCount;) {
         const int fieldNum = index.KeyFields[i];
         if (fieldNum == 0 && (i + 1 == MaxKeyFieldCount || index.KeyFields[i + 1] == 0)) break;
         const TKarteiFieldDefinition* field = FDataFile.GetFieldDefinitionByNumber(fieldNum);
-        const std::string problem = KeyFieldProblem(fieldNum, field, isText);
+        const std::string problem = KeyFieldProblem(fieldNum, field, isTextIndex);
         if (problem.empty()) {
             count++;
             keySize += KeyDataSize(*field) + 1;
@@ -148,10 +151,10 @@ void TKarteiIndexFile::CheckAndRepairKeyFields(THeaderFindings& findings, int in
         }
         i++;
     }
-    if (!isText) CheckAndRepairKeySize(findings, indexPos, keySize);
+    if (!isTextIndex) CheckAndRepairKeySize(findings, indexPos, keySize);
 
     // When a table is opened, report a wrong number of key fields only if it is 0 or too high.
-    const bool none = index.KeyFieldCount == 0 && !isText;
+    const bool none = index.KeyFieldCount == 0 && !isTextIndex;
     if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
                                  : index.KeyFieldCount != count) &&
         findings.ReportAndMayRepair(IndexProblem(

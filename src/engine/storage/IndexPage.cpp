@@ -85,13 +85,13 @@ int TKarteiPage::MaximumKeys() const {
 
 // Entries
 
-int TKarteiPage::GetRecordNumber(int keyCounter) const {
-    return NumberOfKeys() == 0 ? 0 : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize());
+int TKarteiPage::GetRecordNumber(int entryNumber) const {
+    return NumberOfKeys() == 0 ? 0 : LoadValue<std::int32_t>(Entry(entryNumber) + KeySize());
 }
 
-void TKarteiPage::SetRecordNumber(int keyCounter, int value) {
+void TKarteiPage::SetRecordNumber(int entryNumber, int value) {
     if (NumberOfKeys() == 0) return;
-    StoreValue<std::int32_t>(Entry(keyCounter) + KeySize(), value);
+    StoreValue<std::int32_t>(Entry(entryNumber) + KeySize(), value);
     SetIsDirty(true);
 }
 
@@ -103,21 +103,21 @@ std::uint8_t* TKarteiPage::MakeGap(int entryBefore, int count) {
     return gap;
 }
 
-void TKarteiPage::InsertKey(const void* newBuffer, int& keyCounter) {
-    std::uint8_t* entry = MakeGap(keyCounter, 1);
+void TKarteiPage::InsertKey(const void* newBuffer, int& entryNumber) {
+    std::uint8_t* entry = MakeGap(entryNumber, 1);
     std::memcpy(entry, newBuffer, KeySize());
     std::memset(entry + KeySize(), 0, EntrySize() - KeySize());
-    keyCounter++;
+    entryNumber++;
 }
 
-void TKarteiPage::UpdateKey(const void* newBuffer, int keyCounter) {
-    std::memcpy(Entry(keyCounter), newBuffer, KeySize());
+void TKarteiPage::UpdateKey(const void* newBuffer, int entryNumber) {
+    std::memcpy(Entry(entryNumber), newBuffer, KeySize());
     SetIsDirty(true);
 }
 
-void TKarteiPage::DeleteKey(int& keyCounter) {
-    CloseGap(keyCounter, 1);
-    keyCounter = std::min(keyCounter, NumberOfKeys());
+void TKarteiPage::DeleteKey(int& entryNumber) {
+    CloseGap(entryNumber, 1);
+    entryNumber = std::min(entryNumber, NumberOfKeys());
 }
 
 void TKarteiPage::CloseGap(int first, int count) {
@@ -141,32 +141,32 @@ void TKarteiPage::DeleteEntries(int first, int count) {
 
 // Lower key counts
 
-int TKarteiPage::GetLowerKeyCount(int keyCounter) const {
+int TKarteiPage::GetLowerKeyCount(int entryNumber) const {
     if (IsLeaf()) return 1;
     return NumberOfKeys() == 0 || FKey.NoStatistics
                ? 0
-               : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4);
+               : LoadValue<std::int32_t>(Entry(entryNumber) + KeySize() + 4);
 }
 
-void TKarteiPage::SetLowerKeyCount(int keyCounter, int value) {
+void TKarteiPage::SetLowerKeyCount(int entryNumber, int value) {
     if (IsLeaf() || FKey.NoStatistics || NumberOfKeys() == 0) return;
-    StoreValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4, value);
+    StoreValue<std::int32_t>(Entry(entryNumber) + KeySize() + 4, value);
     SetIsDirty(true);
 }
 
-void TKarteiPage::AddToLowerKeyCount(int keyCounter, int difference) {
+void TKarteiPage::AddToLowerKeyCount(int entryNumber, int difference) {
     TKarteiInt32 count;
-    count = GetLowerKeyCount(keyCounter);
+    count = GetLowerKeyCount(entryNumber);
     count.Add(difference);
-    SetLowerKeyCount(keyCounter, count);
+    SetLowerKeyCount(entryNumber, count);
 }
 
-int TKarteiPage::GetPageKeyCount(int keyCounter) const {
-    if (IsLeaf()) return keyCounter - 1;
+int TKarteiPage::GetPageKeyCount(int entryNumber) const {
+    if (IsLeaf()) return entryNumber - 1;
     if (FKey.NoStatistics) return 0;
     std::int64_t count = 0;
     const std::uint8_t* lowerKeyCount = Entry(1) + KeySize() + 4;
-    for (int n = 1; n < keyCounter; n++, lowerKeyCount += EntrySize())
+    for (int n = 1; n < entryNumber; n++, lowerKeyCount += EntrySize())
         count += LoadValue<std::int32_t>(lowerKeyCount);
     return static_cast<int>(count);
 }
@@ -197,19 +197,19 @@ int TKarteiPage::PackedEntrySize(int n) const {
     return KeySize() - counts[0] - counts[1] + (FKey.Compression == icFull ? 6 : 5);
 }
 
-void TKarteiPage::AdjustCompression(int keyCounter, bool inserting, bool countsOnly) {
+void TKarteiPage::AdjustCompression(int entryNumber, bool inserting, bool countsOnly) {
     if (!IsPacked()) return;
     int size = FHeader.CompressedSize;
     if (inserting) {
-        UpdateCompressionCounts(keyCounter, keyCounter - 1);
-        size += PackedEntrySize(keyCounter);
+        UpdateCompressionCounts(entryNumber, entryNumber - 1);
+        size += PackedEntrySize(entryNumber);
     } else {
-        size -= PackedEntrySize(keyCounter);
+        size -= PackedEntrySize(entryNumber);
     }
-    if (keyCounter < NumberOfKeys()) {
-        size -= PackedEntrySize(keyCounter + 1);
-        UpdateCompressionCounts(keyCounter + 1, inserting ? keyCounter : keyCounter - 1);
-        size += PackedEntrySize(keyCounter + 1);
+    if (entryNumber < NumberOfKeys()) {
+        size -= PackedEntrySize(entryNumber + 1);
+        UpdateCompressionCounts(entryNumber + 1, inserting ? entryNumber : entryNumber - 1);
+        size += PackedEntrySize(entryNumber + 1);
     }
     if (!countsOnly) FHeader.CompressedSize = static_cast<std::uint16_t>(size);
 }

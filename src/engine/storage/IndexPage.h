@@ -35,32 +35,32 @@ public:
     int EntrySize() const { return FEntrySize; }
     int MaximumKeys() const; // if the page isn't packed
 
-    const std::uint8_t* GetKey(int keyCounter) const { return Entry(keyCounter); }
+    const std::uint8_t* GetKey(int entryNumber) const { return Entry(entryNumber); }
     // Returns the number of the entry's record, or in an inner page the number of its child page.
-    int GetRecordNumber(int keyCounter) const;
-    void SetRecordNumber(int keyCounter, int value);
+    int GetRecordNumber(int entryNumber) const;
+    void SetRecordNumber(int entryNumber, int value);
 
-    // Inserts a key behind entry keyCounter (0: before all others), and sets keyCounter to the new
-    // entry. Then set this entry's pointer and counts.
-    void InsertKey(const void* newBuffer, int& keyCounter);
-    void UpdateKey(const void* newBuffer, int keyCounter);
-    void DeleteKey(int& keyCounter); // keyCounter stays within the page
+    // Inserts a key behind entry `entryNumber` (0: before all others), and sets entryNumber to the
+    // new entry. Then set this entry's pointer and counts.
+    void InsertKey(const void* newBuffer, int& entryNumber);
+    void UpdateKey(const void* newBuffer, int entryNumber);
+    void DeleteKey(int& entryNumber); // entryNumber stays within the page
     // Inserts complete entries of another page of the same index behind entryBefore.
     void InsertEntries(const TKarteiPage& source, int first, int count, int entryBefore);
     void DeleteEntries(int first, int count);
 
     // The number of leaf keys below an entry. Only root and inner pages of an index with key
     // statistics store it.
-    int GetLowerKeyCount(int keyCounter) const;
-    void SetLowerKeyCount(int keyCounter, int value);
-    void IncLowerKeyCount(int keyCounter) { AddToLowerKeyCount(keyCounter, 1); }
-    void DecLowerKeyCount(int keyCounter) { AddToLowerKeyCount(keyCounter, -1); }
-    int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
+    int GetLowerKeyCount(int entryNumber) const;
+    void SetLowerKeyCount(int entryNumber, int value);
+    void IncLowerKeyCount(int entryNumber) { AddToLowerKeyCount(entryNumber, 1); }
+    void DecLowerKeyCount(int entryNumber) { AddToLowerKeyCount(entryNumber, -1); }
+    int GetPageKeyCount(int entryNumber) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
     // Updates the packed size of a leaf. Call it after inserting an entry, or before deleting one.
     // If countsOnly is true, the size isn't updated: call CalcCompressedSize() afterwards.
-    void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
+    void AdjustCompression(int entryNumber, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split
 
@@ -91,7 +91,7 @@ private:
     void Set(TKarteiInt32& field, int value);
     std::uint8_t* MakeGap(int entryBefore, int count);
     void CloseGap(int first, int count);
-    void AddToLowerKeyCount(int keyCounter, int difference);
+    void AddToLowerKeyCount(int entryNumber, int difference);
 
     bool IsPacked() const { return FKey.Compression != icNone && IsLeaf(); }
     void UpdateCompressionCounts(int n, int previous); // previous is 0 for the first entry

@@ -115,18 +115,19 @@ int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     return begin;
 }
 
-// Returns whether the punch at `place` belongs to the run although its time is before `zeit`: its
-// station's clock may be hours or days slow. Signs of this are an earlier punch at the same
+// Returns whether the punch at `place` belongs to the run although its time is before `startZeit`:
+// its station's clock may be hours or days slow. Signs of this are an earlier punch at the same
 // control, or a previous punch with a later time.
-bool TCardRun::IsPunchOfSlowClock(int place, int zeit) const {
+bool TCardRun::IsPunchOfSlowClock(int place, int startZeit) const {
     const TRunPunch& first = punches_[place];
-    if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
+    if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= startZeit) return false;
     const std::span before(punches_.data(), static_cast<std::size_t>(place));
     const bool comesAgain =
         std::ranges::count(before, first.CodeNr, &TRunPunch::CodeNr) >= first.CountOnCourse;
     if (!comesAgain && first.Zeit >= before.back().Zeit) return false;
     const int next = punches_[place + 1].Zeit;
-    return FitsAfterClockCorrection(first.Zeit, first.Zeit, zeit, next, MaxHoursOff, MaxDaysOff);
+    return FitsAfterClockCorrection(first.Zeit, first.Zeit, startZeit, next, MaxHoursOff,
+                                    MaxDaysOff);
 }
 
 bool TCardRun::IsPunchedTooOften(int codeNr) const {
@@ -137,11 +138,11 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
 
 // Returns whether a new run begins with the punch at `place`: most controls from there on were
 // already punched before, or it follows a long pause.
-bool TCardRun::IsRunBoundary(int place, int zeit) const {
-    TPart before, behind; // without punches on the wrong side of `zeit`
+bool TCardRun::IsRunBoundary(int place, int startZeit) const {
+    TPart before, behind; // without punches on the wrong side of `startZeit`
     for (int i = 0; i < std::ssize(punches_); ++i) {
         const bool isBefore = i < place;
-        if (!HasZeit(punches_[i]) || isBefore != (punches_[i].Zeit < zeit)) continue;
+        if (!HasZeit(punches_[i]) || isBefore != (punches_[i].Zeit < startZeit)) continue;
         (isBefore ? before : behind).Add(punches_[i]);
     }
     if (before.Codes.empty() || behind.Codes.empty()) return false;
@@ -154,9 +155,9 @@ bool TCardRun::IsRunBoundary(int place, int zeit) const {
     if (again >= 2 && 2 * again >= std::ssize(behind.Codes)) return true;
     const int rest = behind.First - before.Last;
     if (2 * rest < before.Duration() + behind.Duration()) return false;
-    return before.Codes.size() > 1 && before.First < zeit - MaxMinutesOff &&
-           !FitsAfterClockCorrection(before.First, before.Last, zeit, behind.First, MaxHoursOff,
-                                     MaxDaysOff);
+    return before.Codes.size() > 1 && before.First < startZeit - MaxMinutesOff &&
+           !FitsAfterClockCorrection(before.First, before.Last, startZeit, behind.First,
+                                     MaxHoursOff, MaxDaysOff);
 }
 
 bool TCardRun::IsZielOfRun(int ziel) const {

@@ -40,10 +40,10 @@ public:
 private:
     void MoveOldPunchesToLastWeek();
     int EstimateFirstIndexAfter(int zeit) const;
-    bool IsRunBoundary(int place, int zeit) const;
+    bool IsRunBoundary(int place, int startZeit) const;
     bool IsPunchedTooOften(int codeNr) const;
     int IndexAfterLongestPause(int place, int startZeit) const;
-    bool IsPunchOfSlowClock(int place, int zeit) const;
+    bool IsPunchOfSlowClock(int place, int startZeit) const;
 
     std::vector<TRunPunch> punches_;
     TRunStart start_;

@@ -64,15 +64,15 @@ int TStempelZeiten::FinishLogZielByCard(int lNr) const {
     return own < Zeit::Keine ? own : ClosestZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// The stored finish `ziel` was cut to a coarser precision. Returns its exact time from the finish
-// log, or `ziel` if there is none.
-int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
+// The stored finish `cutZiel` was cut to a coarser precision. Returns its exact time from the
+// finish log, or `cutZiel` if there is none.
+int TStempelZeiten::UncutZiel(int lNr, int cutZiel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken :
-         {FinishLogZielByCard(lNr), ClosestZeitInFinishLog(0, startNr, lNr, ziel)}) {
-        if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
+         {FinishLogZielByCard(lNr), ClosestZeitInFinishLog(0, startNr, lNr, cutZiel)}) {
+        if (CutZeit(taken, former_->WKCalcZeitFormat) == cutZiel) return taken;
     }
-    return ziel;
+    return cutZiel;
 }
 
 int TStempelZeiten::MaxStepCount() {

@@ -52,7 +52,7 @@ private:
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int FinishLogZielByCard(int lNr) const;
-    int UncutZiel(int lNr, int ziel) const;
+    int UncutZiel(int lNr, int cutZiel) const;
     void ReportProgress();
     bool FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt);
 

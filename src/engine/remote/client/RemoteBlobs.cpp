@@ -85,10 +85,10 @@ void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
 
 // Records with open BLOBs
 
-std::uint16_t TKarteiRemoteCursor::StoredFieldPos(const TKarteiFieldDefinition& field) const {
+std::uint16_t TKarteiRemoteCursor::StoredFieldPos(const TKarteiFieldDefinition& blobField) const {
     std::uint16_t position = 0;
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& stored) {
-        if (stored.Offset == field.Offset) position = stored.FieldPos;
+        if (stored.Offset == blobField.Offset) position = stored.FieldPos;
     });
     return position;
 }

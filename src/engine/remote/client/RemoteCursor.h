@@ -212,7 +212,7 @@ private:
                                        TKarteiBytes content, std::uint8_t* record);
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
     TKarteiBytes RecordForServer(const std::uint8_t* record) const;
-    std::uint16_t StoredFieldPos(const TKarteiFieldDefinition& field) const;
+    std::uint16_t StoredFieldPos(const TKarteiFieldDefinition& blobField) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
     void UpdateWrittenBlobs(const std::uint8_t* record, int recordNumber);

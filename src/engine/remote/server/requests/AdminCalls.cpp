@@ -119,84 +119,83 @@ void DeleteProcedure(TServer& server, TName name) {
           {.ProcedureName = name});
 }
 
-// Rights on a database or procedure, here called the owner. Each entry has the rights of one user
-// or user pattern.
+// The rights of a user or user pattern on a database or procedure, here called the target.
 
-struct TOwnerKind {
+struct TTargetKind {
     std::string TKarteiErrorNames::*Name;
-    TKarteiErrorCode NoOwner, InvalidEntry, NoEntry, DuplicateEntry;
+    TKarteiErrorCode NoTarget, InvalidUser, NoUser, DuplicateUser;
     decltype(&TConfiguration::GetDatabaseUserList) List;
     decltype(&TConfiguration::GetDatabaseUser) Get;
     decltype(&TConfiguration::AddDatabaseUser) Add, Modify;
     decltype(&TConfiguration::DeleteDatabaseUser) Delete;
 
-    TKarteiErrorNames Names(TName owner, TName entry = {}) const {
-        TKarteiErrorNames names = {.UserName = entry};
-        names.*Name = owner;
+    TKarteiErrorNames Names(TName target, TName user = {}) const {
+        TKarteiErrorNames names = {.UserName = user};
+        names.*Name = target;
         return names;
     }
 };
 
-constexpr TOwnerKind Database = {&TKarteiErrorNames::DatabaseName,
-                                 KARTEI_REMOTENODB,
-                                 KARTEI_REMOTEINVDBUSER,
-                                 KARTEI_REMOTENODBUSER,
-                                 KARTEI_REMOTEDUPDBUSER,
-                                 &TConfiguration::GetDatabaseUserList,
-                                 &TConfiguration::GetDatabaseUser,
-                                 &TConfiguration::AddDatabaseUser,
-                                 &TConfiguration::ModifyDatabaseUser,
-                                 &TConfiguration::DeleteDatabaseUser};
-constexpr TOwnerKind Procedure = {&TKarteiErrorNames::ProcedureName,
-                                  KARTEI_REMOTENOPROC,
-                                  KARTEI_REMOTEINVPROCUSER,
-                                  KARTEI_REMOTENOPROCUSER,
-                                  KARTEI_REMOTEDUPPROCUSER,
-                                  &TConfiguration::GetProcedureUserList,
-                                  &TConfiguration::GetProcedureUser,
-                                  &TConfiguration::AddProcedureUser,
-                                  &TConfiguration::ModifyProcedureUser,
-                                  &TConfiguration::DeleteProcedureUser};
+constexpr TTargetKind Database = {&TKarteiErrorNames::DatabaseName,
+                                  KARTEI_REMOTENODB,
+                                  KARTEI_REMOTEINVDBUSER,
+                                  KARTEI_REMOTENODBUSER,
+                                  KARTEI_REMOTEDUPDBUSER,
+                                  &TConfiguration::GetDatabaseUserList,
+                                  &TConfiguration::GetDatabaseUser,
+                                  &TConfiguration::AddDatabaseUser,
+                                  &TConfiguration::ModifyDatabaseUser,
+                                  &TConfiguration::DeleteDatabaseUser};
+constexpr TTargetKind Procedure = {&TKarteiErrorNames::ProcedureName,
+                                   KARTEI_REMOTENOPROC,
+                                   KARTEI_REMOTEINVPROCUSER,
+                                   KARTEI_REMOTENOPROCUSER,
+                                   KARTEI_REMOTEDUPPROCUSER,
+                                   &TConfiguration::GetProcedureUserList,
+                                   &TConfiguration::GetProcedureUser,
+                                   &TConfiguration::AddProcedureUser,
+                                   &TConfiguration::ModifyProcedureUser,
+                                   &TConfiguration::DeleteProcedureUser};
 
-template <const TOwnerKind& Kind>
-TNames GetEntries(TServer& server, TName owner) {
-    return ValueOrRaise(server, (server.Configuration().*Kind.List)(owner), Kind.NoOwner,
-                        Kind.Names(owner));
+template <const TTargetKind& Kind>
+TNames GetEntries(TServer& server, TName target) {
+    return ValueOrRaise(server, (server.Configuration().*Kind.List)(target), Kind.NoTarget,
+                        Kind.Names(target));
 }
 
-// If `holds`, the result of a configuration call, is false, throws `code`, or NoOwner if the owner
-// doesn't exist.
-template <const TOwnerKind& Kind>
-void CheckEntryResult(TServer& server, bool holds, TKarteiErrorCode code, TName owner,
-                      TName entry) {
-    if (!holds) GetEntries<Kind>(server, owner);
-    Check(server, holds, code, Kind.Names(owner, entry));
+// If `holds`, the result of a configuration call, is false, throws `code`, or NoTarget if the
+// target doesn't exist.
+template <const TTargetKind& Kind>
+void CheckEntryResult(TServer& server, bool holds, TKarteiErrorCode code, TName target,
+                      TName user) {
+    if (!holds) GetEntries<Kind>(server, target);
+    Check(server, holds, code, Kind.Names(target, user));
 }
 
-template <const TOwnerKind& Kind>
-TKarteiRights GetEntry(TServer& server, TName owner, TName entry) {
-    const auto rights = (server.Configuration().*Kind.Get)(owner, entry);
-    CheckEntryResult<Kind>(server, rights.has_value(), Kind.NoEntry, owner, entry);
+template <const TTargetKind& Kind>
+TKarteiRights GetEntry(TServer& server, TName target, TName user) {
+    const auto rights = (server.Configuration().*Kind.Get)(target, user);
+    CheckEntryResult<Kind>(server, rights.has_value(), Kind.NoUser, target, user);
     return *rights;
 }
 
-template <const TOwnerKind& Kind>
-void AddEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
-    Check(server, !entry.empty(), Kind.InvalidEntry, Kind.Names(owner));
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Add)(owner, entry, rights),
-                           Kind.DuplicateEntry, owner, entry);
+template <const TTargetKind& Kind>
+void AddEntry(TServer& server, TName target, TName user, TKarteiRights rights) {
+    Check(server, !user.empty(), Kind.InvalidUser, Kind.Names(target));
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Add)(target, user, rights),
+                           Kind.DuplicateUser, target, user);
 }
 
-template <const TOwnerKind& Kind>
-void ModifyEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Modify)(owner, entry, rights),
-                           Kind.NoEntry, owner, entry);
+template <const TTargetKind& Kind>
+void ModifyEntry(TServer& server, TName target, TName user, TKarteiRights rights) {
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Modify)(target, user, rights),
+                           Kind.NoUser, target, user);
 }
 
-template <const TOwnerKind& Kind>
-void DeleteEntry(TServer& server, TName owner, TName entry) {
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Delete)(owner, entry),
-                           Kind.NoEntry, owner, entry);
+template <const TTargetKind& Kind>
+void DeleteEntry(TServer& server, TName target, TName user) {
+    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Delete)(target, user), Kind.NoUser,
+                           target, user);
 }
 
 // Scheduled events
