@@ -21,9 +21,9 @@ void TLastEntries::Clear() {
     std::ranges::fill(formerIndexes_, -1);
 }
 
-void TLastEntries::SetTeamLines(int line, const QStringList& teamLines) {
+void TLastEntries::SetTeamLines(int teamIndex, const QStringList& teamLines) {
     const int next = AllLines().empty() ? 1 : std::max(AllLines().rbegin()->first, 0) + 1;
-    SetLines(WasListed(line) ? numbers_[formerIndexes_[line]] : next, teamLines);
+    SetLines(WasListed(teamIndex) ? numbers_[formerIndexes_[teamIndex]] : next, teamLines);
 }
 
 TFileTeams TLastEntries::MissingTeamsIfFew() const {

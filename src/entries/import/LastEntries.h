@@ -16,11 +16,14 @@ public:
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 
-    // `line` is the index of a team in the current list.
-    bool WasListed(int line) const { return formerIndexes_.at(line) >= 0; }
-    TImportLine FormerTeamLine(int line) const { return TImportLine(FormerLines(line).front()); }
-    TImportLine FormerClubLine(int line) const { return TImportLine(FormerLines(line).back()); }
-    void SetTeamLines(int line, const QStringList& teamLines);
+    bool WasListed(int teamIndex) const { return formerIndexes_.at(teamIndex) >= 0; }
+    TImportLine FormerTeamLine(int teamIndex) const {
+        return TImportLine(FormerLines(teamIndex).front());
+    }
+    TImportLine FormerClubLine(int teamIndex) const {
+        return TImportLine(FormerLines(teamIndex).back());
+    }
+    void SetTeamLines(int teamIndex, const QStringList& teamLines);
     void Clear(); // afterwards all lines are new
 
     // Returns the former teams that the current list lacks, or none if more than half are missing:
@@ -28,11 +31,11 @@ public:
     TFileTeams MissingTeamsIfFew() const;
 
 private:
-    const QStringList& FormerLines(int line) const {
-        return AllLines().at(numbers_[formerIndexes_.at(line)]);
+    const QStringList& FormerLines(int teamIndex) const {
+        return AllLines().at(numbers_[formerIndexes_.at(teamIndex)]);
     }
 
     std::vector<int> numbers_; // keys of AllLines(), parallel to formerTeams_
     std::vector<TTeamIdentity> formerTeams_;
-    std::vector<int> formerIndexes_; // by line: index into numbers_, or -1
+    std::vector<int> formerIndexes_; // by team: index into numbers_, or -1
 };

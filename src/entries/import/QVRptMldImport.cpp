@@ -341,10 +341,11 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     RememberLine(line, ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
 }
 
-void TQVRptMldImportForm::RememberLine(const TImportLine& line, const std::vector<int>& refused) {
+void TQVRptMldImportForm::RememberLine(const TImportLine& line,
+                                       const std::vector<int>& rejectedRunners) {
     if (!lastEntries_) return;
     QStringList fields = line.Texts(1, line.Count());
-    for (const int runner : refused) {
+    for (const int runner : rejectedRunners) {
         fields[FirstRunnerField() + runner * CSVColumnsPerRunner + TRunnerFields::FamilyField - 1] =
             "N.N.";
     }
@@ -385,12 +386,12 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
 }
 
 // Moves KatDB to the class of the line's team. If the line names the same class as in the last
-// import (`former`), this is the team's stored class, since users may have renamed or merged
-// classes.
+// import (`lineOfLastImport`), this is the team's stored class, since users may have renamed or
+// merged classes.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
-                                    const std::optional<TImportLine>& former) {
-    const bool isOld =
-        former && line.Texts(TeamFeld::KatNr, 3) == former->Texts(TeamFeld::KatNr, 3);
+                                    const std::optional<TImportLine>& lineOfLastImport) {
+    const bool isOld = lineOfLastImport && line.Texts(TeamFeld::KatNr, 3) ==
+                                               lineOfLastImport->Texts(TeamFeld::KatNr, 3);
     if (isOld) return KatDB.Locate(Kat::KatNr, finder_.Team(ImportAnz - 1)->KatNr);
     return LocateKatOfTeam(KatDB, line).has_value();
 }
@@ -403,8 +404,8 @@ TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject() {
 
 // If the line lacks the number that identifies the team (bib number or entry id), the team keeps
 // its stored number.
-void TQVRptMldImportForm::SetTeamKeysAndLogChanges(const TImportLine& line,
-                                                   const std::optional<TImportLine>& former) {
+void TQVRptMldImportForm::SetTeamKeysAndLogChanges(
+    const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport) {
     const bool isNew = TeilnDB.State() == dsInsert;
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     if (!isNew && line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr) < 1) {
@@ -413,8 +414,8 @@ void TQVRptMldImportForm::SetTeamKeysAndLogChanges(const TImportLine& line,
     }
     const bool isClubStated =
         ClubImport->aktClubNr >= 0 || (line.IsFromOwnExport() && line.IsStated(TeamFeld::ClubNr));
-    const bool isClubNews =
-        !former || line.Texts(TeamFeld::ClubNr, 3) != former->Texts(TeamFeld::ClubNr, 3);
+    const bool isClubNews = !lineOfLastImport || line.Texts(TeamFeld::ClubNr, 3) !=
+                                                     lineOfLastImport->Texts(TeamFeld::ClubNr, 3);
     if (isNew || (isClubStated && isClubNews)) {
         TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     }
@@ -468,10 +469,10 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
 }
 
 std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
-    const TImportLine& line, const std::optional<TImportLine>& former, bool isNew) {
+    const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport, bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
     const auto listed = std::ssize(runners);
-    if (former) formerRunners = RunnersOf(*former, FirstRunnerField());
+    if (lineOfLastImport) formerRunners = RunnersOf(*lineOfLastImport, FirstRunnerField());
     AddVacatedLegs(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
     const auto isWritten = [&](const std::function<void()>& write) {
         const QString reason = CatchRejection("Laeufer wurde nicht importiert", write);
@@ -485,19 +486,19 @@ std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     isWritten([&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
-        if (former) writer->SetFormerRunners(formerRunners);
+        if (lineOfLastImport) writer->SetFormerRunners(formerRunners);
         writer->AdjustTeamToKatAndListOrder();
     });
-    std::vector<int> refused;
+    std::vector<int> rejected;
     for (int i = 0; i < std::ssize(runners); ++i) {
         if (writer && isWritten([&] { ImportRunner(*writer, runners[i]); })) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else if (i < listed) {
-            refused.push_back(i);
+            rejected.push_back(i);
         }
     }
-    ImportFehler += !refused.empty();
-    return refused;
+    ImportFehler += !rejected.empty();
+    return rejected;
 }
 
 void TQVRptMldImportForm::ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner) {

@@ -70,14 +70,14 @@ protected:
     std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
-                                  const std::optional<TImportLine>& former);
+                                  const std::optional<TImportLine>& lineOfLastImport);
     // Sets the team's fee to that in the file, or else to that of the class. An existing team keeps
     // its fee unless its class or the fee in the file (isFeeNewInList) has changed.
     void SetStartgeld(const TImportLine& line, bool isFeeNewInList);
     // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
-                                                 const std::optional<TImportLine>& former,
+                                                 const std::optional<TImportLine>& lineOfLastImport,
                                                  bool isNew);
     virtual void ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner);
 
@@ -115,9 +115,9 @@ private:
     // import skips such a team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line for comparison with the next list, without the runners whose indexes are in
-    // `refused`. Does nothing for lists that this program has exported.
-    void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
-    bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
+    // `rejectedRunners`. Does nothing for lists that this program has exported.
+    void RememberLine(const TImportLine& line, const std::vector<int>& rejectedRunners = {});
+    bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);
     void LogChangedTeamFields();
     void CollectKatChanges();

@@ -88,9 +88,9 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
                                     [&](int field) { return line.Text(first + field).isEmpty(); });
 }
 
-std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
+std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField) {
     std::vector<TRunnerFields> runners;
-    for (int field = first;; field += CSVColumnsPerRunner) {
+    for (int field = firstField;; field += CSVColumnsPerRunner) {
         TRunnerFields runner(line, field);
         if (runner.IsMissing) return runners;
         runners.push_back(std::move(runner));

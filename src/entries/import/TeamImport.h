@@ -70,7 +70,7 @@ struct TRunnerFields {
     bool HasOnlyChanges = false;      // only values that are new since the last list
 };
 
-std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
+std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField);
 
 QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"
 

@@ -23,9 +23,9 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
-// Deletes the current runner or club of `seen`, and then its addresses. Throws
-// KARTEI_KEYORRECDELETED if another PC has changed the record since `seen` was read.
-void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen);
+// Deletes the current runner or club of `ownerToDelete`, and then its addresses. Throws
+// KARTEI_KEYORRECDELETED if another PC has changed the record since `ownerToDelete` was read.
+void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& ownerToDelete);
 
 // --- Clubs ---
 

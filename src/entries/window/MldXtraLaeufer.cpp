@@ -12,10 +12,10 @@
 
 // --- Runners ---
 
-bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
+bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool isForXtra) {
     if (!CheckGeaendert()) return false;
     AbortOnceIfRecordReplaced(TeilnStDB);
-    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != mustBeXtra) {
+    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != isForXtra) {
         SystemBeep();
         return false;
     }

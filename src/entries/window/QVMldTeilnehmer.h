@@ -254,7 +254,8 @@ protected:
     void btn_XtraInsertClick();
     void btn_XtraDeleteClick();
     // Returns false, after a beep or a message, if the focused runner can't be moved or deleted.
-    bool PrepareLaeuferChange(bool mustBeXtra);
+    // `isForXtra` says whether the change is meant for extra runners or for all others.
+    bool PrepareLaeuferChange(bool isForXtra);
     void ChangeLaeuferAndFocus(int lNr,
                                const std::function<void(TStaffelTables& staffeln)>& change);
 

@@ -94,9 +94,9 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     entries_.clear(); // no runners are written to the emergency log
 }
 
-void TMemoryCards::QueueRunnerToLog(int card, int idNr) {
-    const auto entry = entries_.find(card);
+void TMemoryCards::QueueRunnerToLog(int cardIdNr, int runnerIdNr) {
+    const auto entry = entries_.find(cardIdNr);
     if (entry == entries_.end()) return;
     runnersToLog_.push_back(entry->second);
-    runnersToLog_.back().IdNr = idNr;
+    runnersToLog_.back().IdNr = runnerIdNr;
 }

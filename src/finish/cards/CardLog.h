@@ -41,7 +41,7 @@ public:
     // Writes the cards to the chip log or, if that fails, to the emergency log. Skips runs that the
     // log already has. Each card needs its own IdNr, by which QueueRunnerToLog() finds it.
     void Log(const std::vector<TChipSatz>& cards);
-    void QueueRunnerToLog(int card, int idNr);
+    void QueueRunnerToLog(int cardIdNr, int runnerIdNr);
 
 private:
     void WriteMissingTo(TKarteiTable& log, const std::vector<TChipSatz>& cards);

@@ -170,14 +170,14 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 
 // Begins with the cards that were tried least, so that a team being edited doesn't hold up the
 // others. The readings of one card keep their order, which decides to which legs they belong.
-void TCardQueue::StoreWaitingCards(bool withRetries) {
+void TCardQueue::StoreWaitingCards(bool withFailedCards) {
     const auto nameRunners = qScopeGuard([&] {
-        if (withRetries) WriteRunnersToChipLog();
+        if (withFailedCards) WriteRunnersToChipLog();
     });
     if (IsNotfallModus || IsFolderPaused()) return;
     std::vector<std::list<TWaiting>::iterator> cardsToTry;
     for (auto entry = waiting_.begin(); entry != waiting_.end(); ++entry) {
-        if (withRetries || entry->Tries == 0) cardsToTry.push_back(entry);
+        if (withFailedCards || entry->Tries == 0) cardsToTry.push_back(entry);
     }
     std::ranges::stable_sort(cardsToTry, {}, [](auto entry) { return entry->Tries; });
     std::vector<std::pair<int, bool>> chips; // chip number, and whether it is the first try

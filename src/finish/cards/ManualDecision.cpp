@@ -8,14 +8,14 @@
 #include "tables/dataset/RecordReader.h"
 
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
-                          bool wasOnlyTried) {
+                          bool isTrialReading) {
     TLegResult result{.NCKen = decision.NCKen};
     if (!result.NCKen) {
         const int typed = decision.Ziel.value_or(Zeit::Keine);
-        result.NCKen = wasOnlyTried ? Wertung::OK : NCKenFromCard(card, typed);
+        result.NCKen = isTrialReading ? Wertung::OK : NCKenFromCard(card, typed);
     }
     if (UsesZielStempel(card.ChipOptions) && !decision.Ziel) {
-        result.Ziel = wasOnlyTried ? Zeit::Keine : card.Ziel;
+        result.Ziel = isTrialReading ? Zeit::Keine : card.Ziel;
     }
     return result;
 }

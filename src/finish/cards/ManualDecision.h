@@ -28,10 +28,10 @@ void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // runner's stored card, or null.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and
-// people have set no finish, adds the card's finish. If `wasOnlyTried`, the card was read as a
+// people have set no finish, adds the card's finish. If `isTrialReading`, the card was read as a
 // test, and counts as "OK" without a finish. Call db.Check(card) first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
-                          bool wasOnlyTried);
+                          bool isTrialReading);
 
 // Call this when people set the current runner's result code or change his finish (Zeit::Keine
 // deletes it). Returns his new result code, which the caller must store. Remembers the code set by

@@ -145,18 +145,18 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::KeepOccupiedLegs(T
 
 // A list of another program doesn't replace the class's fee, which may have been corrected by hand.
 // A list of this program replaces it, and the protocol reports the change.
-void TQVRptImportKategorienForm::SetOrKeepFee(const char* name, const TImportLine& line,
-                                              int field) {
+void TQVRptImportKategorienForm::SetOrKeepFee(const char* tableField, const TImportLine& line,
+                                              int lineField) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
-    const double formerFee = KatDB.FieldByName(name).AsFloat();
-    TStatedFields(KatDB, line).WriteAmount(name, field);
-    const double fileFee = KatDB.FieldByName(name).AsFloat();
+    const double formerFee = KatDB.FieldByName(tableField).AsFloat();
+    TStatedFields(KatDB, line).WriteAmount(tableField, lineField);
+    const double fileFee = KatDB.FieldByName(tableField).AsFloat();
     if (formerFee == 0 || formerFee == fileFee) return;
     if (line.IsFromOwnExport()) {
         NewStartgeldList += FeeChangeText(katKurz, formerFee, fileFee);
         return;
     }
-    KatDB.FieldByName(name).SetValue(formerFee);
+    KatDB.FieldByName(tableField).SetValue(formerFee);
     KeptStartgeldList += KeptFeeText(katKurz, formerFee, fileFee);
 }
 

@@ -35,7 +35,7 @@ private:
     TLegs LegsOfTeam() const;
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
     TLegs KeepOccupiedLegs(TLegs legs);
-    void SetOrKeepFee(const char* name, const TImportLine& line, int field);
+    void SetOrKeepFee(const char* tableField, const TImportLine& line, int lineField);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
