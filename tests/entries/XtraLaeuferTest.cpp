@@ -174,7 +174,7 @@ TEST_F(ReadRelay, ARunReadForTheWrongLegCountsAfterSwappingTheRunners) {
 
     TStaffelTables staffeln(Wk.Daten());
     TTableTransaction transaction = staffeln.Begin();
-    EXPECT_TRUE(SwapLaeuferAndChipsIfUnused(staffeln, 1, 2));
+    EXPECT_EQ(SwapLaeuferAndChipsIfUnused(staffeln, 1, 2), TSwapped::NamesAndChips);
     transaction.Commit();
     EXPECT_EQ(Legs(A, 2), "30/3 -");
 }

@@ -29,38 +29,6 @@ bool TryParseShort(std::string_view text, std::uint8_t* value) {
     return true;
 }
 
-bool ParseFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
-                     const TKarteiTextFormat& format, std::uint8_t* value) {
-    const int window = format.TwoDigitYearWindow;
-    switch (field.DataType) {
-    case dtDate:
-        StoreValue(value,
-                   DateTimeToDayNumber(StrToDateWithFormat(text, format.DateFormat, window)));
-        return true;
-    case dtTime:
-        StoreValue(value, DateTimeToMSecsOfDay(StrToTimeWithFormat(text, format.TimeFormat)));
-        return true;
-    case dtTimestamp:
-        StoreValue(value, DateTimeToTimestamp(StrToDateTimeWithFormat(text, format.DateFormat,
-                                                                      format.TimeFormat, window)));
-        return true;
-    case dtFloat:
-        StoreValue(value, StrToFloatWithDecimalChar(text, format.DecSeparator));
-        return true;
-    case dtBcd:
-        StoreValue(value, CurrencyToBcd(field.DataDecimals,
-                                        StrToCurrWithDecimalChar(text, format.DecSeparator)));
-        return true;
-    case dtSmallInt:
-        return TryParseShort<std::int16_t>(text, value);
-    case dtWord:
-        return TryParseShort<std::uint16_t>(text, value);
-    default:
-        text.copy(reinterpret_cast<char*>(value), MaxStringLength);
-        return ConvertDataValue({dtString, ValueBufferSize}, value, TypeOf(field), 0);
-    }
-}
-
 std::optional<std::string> MomentText(double timestamp, bool withDate, bool withTime,
                                       const TKarteiTextFormat& format) {
     const double days = std::floor(std::round(timestamp) / MSecsPerDay);
@@ -76,8 +44,35 @@ std::optional<std::string> MomentText(double timestamp, bool withDate, bool with
 bool TextToFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
                       const TKarteiTextFormat& format, std::uint8_t* value) {
     std::memset(value, 0, ValueBufferSize);
+    const int window = format.TwoDigitYearWindow;
     try {
-        return ParseFieldValue(text, field, format, value);
+        switch (field.DataType) {
+        case dtDate:
+            StoreValue(value,
+                       DateTimeToDayNumber(StrToDateWithFormat(text, format.DateFormat, window)));
+            return true;
+        case dtTime:
+            StoreValue(value, DateTimeToMSecsOfDay(StrToTimeWithFormat(text, format.TimeFormat)));
+            return true;
+        case dtTimestamp:
+            StoreValue(value, DateTimeToTimestamp(StrToDateTimeWithFormat(
+                                  text, format.DateFormat, format.TimeFormat, window)));
+            return true;
+        case dtFloat:
+            StoreValue(value, StrToFloatWithDecimalChar(text, format.DecSeparator));
+            return true;
+        case dtBcd:
+            StoreValue(value, CurrencyToBcd(field.DataDecimals,
+                                            StrToCurrWithDecimalChar(text, format.DecSeparator)));
+            return true;
+        case dtSmallInt:
+            return TryParseShort<std::int16_t>(text, value);
+        case dtWord:
+            return TryParseShort<std::uint16_t>(text, value);
+        default:
+            text.copy(reinterpret_cast<char*>(value), MaxStringLength);
+            return ConvertDataValue({dtString, ValueBufferSize}, value, TypeOf(field), 0);
+        }
     } catch (const EConvertError&) {
         return false;
     }

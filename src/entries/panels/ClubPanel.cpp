@@ -136,12 +136,6 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// Returns whether the user has chosen a club in the grid while the panel showed a new club or none.
-bool TClubPanel::WasClubChosenMeanwhile(const QVariant& clubNr) const {
-    const bool exists = !IsNewRecord() && !clubNr.isNull();
-    return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
-}
-
 void TClubPanel::ProposeClubNr(int wanted) {
     TTableCursor clubs(clubDB_);
     proposedNr_ = QString::number(UnusedClubNr(clubs, wanted));
@@ -150,7 +144,11 @@ void TClubPanel::ProposeClubNr(int wanted) {
 
 void TClubPanel::CheckAndLinkNewClub() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
-    if (WasClubChosenMeanwhile(Details().ClubNr)) return Show(Record());
+    // If the user has chosen a club in the grid while the panel showed a new club or none, shows
+    // the chosen one.
+    const bool showsStoredClub = !IsNewRecord() && !Details().ClubNr.isNull();
+    if (!showsStoredClub && !LinkField().IsNull() && LinkField().Value() != assignedNr_)
+        return Show(Record());
     // If the user has kept the proposed number, proposes one again: another PC may have used it.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());

@@ -34,7 +34,6 @@ private:
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
     bool IsClubRecord() const;
-    bool WasClubChosenMeanwhile(const QVariant& clubNr) const;
     void ProposeClubNr(int wanted);
     TClubDetails Details() const;
     void Write(TTableCursor& clubDB, TTableCursor& adressDB);

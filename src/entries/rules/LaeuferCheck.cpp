@@ -31,7 +31,7 @@ int LegOf(const TDataSet& runner) {
 // share a card, unless the legs are successive and the card was just read: then its holder has
 // probably inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
-                                                 int lastReadChipNr, bool movesWithRunner) {
+                                                 int lastReadChipNr, bool chipMovesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -47,7 +47,7 @@ std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, 
             !holder.HasNoName() && holder.Key == TRunnerIdentity(teilnStDB).Key;
         const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
         const bool isShared = isSamePerson || apart > 1 || (apart == 1 && chipNr != lastReadChipNr);
-        if (!(isSamePerson && movesWithRunner) && (!isMate || !isShared))
+        if (!(isSamePerson && chipMovesWithRunner) && (!isMate || !isShared))
             return RunnerAndTeamText(runners);
     }
     return {};
@@ -131,8 +131,7 @@ bool TakeOverChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB
 
 void CheckAndConfirmChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                            const TKarteiTable& chipDB, const TChipReading& lesung,
-                           const std::optional<TPersonalData>& personalData) {
-    const bool movesWithRunner = TakeOverChipIfConfirmed(check, teilnStDB, chipDB, personalData);
+                           bool chipMovesWithRunner) {
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -144,7 +143,8 @@ void CheckAndConfirmChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB,
     // If only the runner's name was corrected, his card isn't checked.
     const bool isChipNew = field.Value() != field.OldValue() || IsPersonReplaced(teilnStDB);
     if (isChipNew)
-        holder = FindConflictingChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, movesWithRunner);
+        holder =
+            FindConflictingChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, chipMovesWithRunner);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue())
         lines += OtherRunWithChipWarning(teilnStDB, chipDB, chipNr);
@@ -252,7 +252,9 @@ TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& tei
     check.CheckFehler();
     TChipRecordAction folge = caKeep;
     if (spalten.ChipNr) {
-        CheckAndConfirmChipNr(check, teilnStDB, chipDB, lesung, personalData);
+        const bool chipMovesWithRunner =
+            TakeOverChipIfConfirmed(check, teilnStDB, chipDB, personalData);
+        CheckAndConfirmChipNr(check, teilnStDB, chipDB, lesung, chipMovesWithRunner);
         folge = ConfirmChipRecordAction(check, teilnStDB, chipDB);
     }
     return folge;

@@ -275,30 +275,34 @@ void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool ConfirmIfTeamsNeedAdjusting(IEingabeCheck& check, const TDataSet& katDB,
-                                 const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
-    const int katNr = NrOf(katDB, Kat::KatNr);
-    const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
-    bool isLess = added < 0;
-    bool isMore = added > 0;
+bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB) {
+    bool isChanged = NrOf(katDB, Kat::AnzL) != FormerNr(katDB, Kat::AnzL);
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
+        isChanged |= xtra.OldValue().toBool() != xtra.AsBoolean();
+    }
+    const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
+    return !isNew && isChanged && HasRecord(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr));
+}
+
+void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                      const TUrWKDaten& wk) {
+    bool isLess = NrOf(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isLess |= xtra.OldValue().toBool() && !xtra.AsBoolean();
-        isMore |= !xtra.OldValue().toBool() && xtra.AsBoolean();
     }
-    const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
-    if (isNew || !(isLess || isMore) || !HasRecord(teilnDB, Teiln::KatNr, katNr)) return false;
     const char* const question =
         isLess ? "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern.\\\\nDamit "
                  "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
     const QString verluste =
-        VerlusteIfAdjustedToKat(wk, katDB, TeamFilterForKat(teilnDB, katNr)).Text();
+        VerlusteIfAdjustedToKat(wk, katDB, TeamFilterForKat(teilnDB, NrOf(katDB, Kat::KatNr)))
+            .Text();
     const bool isAgreed = verluste.isEmpty()
                               ? check.Confirm({}, question)
                               : check.FrageNein({}, VerlusteQuestionText(question, verluste));
     if (!isAgreed) check.FocusFieldAndAbort(Kat::AnzL);
-    return true;
 }
 
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

@@ -56,10 +56,11 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
 void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
-// If the class gets more or fewer legs or extra runners, asks whether to add and delete runners in
-// its teams, and aborts if the user refuses. Returns false if no team has to be adjusted.
-bool ConfirmIfTeamsNeedAdjusting(IEingabeCheck& check, const TDataSet& katDB,
-                                 const TKarteiTable& teilnDB, const TUrWKDaten& wk);
+// Returns whether the class gets more or fewer legs or extra runners, and has teams.
+bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB);
+// Asks whether to add and delete runners in the teams of the class, since its legs have changed.
+void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                      const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns the teams'
 // new fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

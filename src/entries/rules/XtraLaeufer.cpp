@@ -153,14 +153,14 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) {
+TSwapped SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
-    if (!runners.Locate(TeilnSt::IdNr, runner)) return true;
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return TSwapped::NamesAndChips;
     const int ownLNr = LNrOf(runners);
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, runners.FieldByName(TeilnSt::StIdNr).Value()));
     runners.SetFiltered(true);
-    if (!runners.Locate(TeilnSt::LNr, lNr)) return true;
+    if (!runners.Locate(TeilnSt::LNr, lNr)) return TSwapped::NamesAndChips;
     const int other = runners.FieldByName(TeilnSt::IdNr).AsInteger();
     const TKarteiTable& source = staffeln.Teiln;
     TTableCursor teams(source);
@@ -175,7 +175,7 @@ bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) 
     const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
     if (withChips && leg != otherLeg)
         SwapCardsAndRecheck(staffeln, team, {{leg, runner}, {otherLeg, other}});
-    return withChips;
+    return withChips ? TSwapped::NamesAndChips : TSwapped::Names;
 }
 
 // --- Vacant places ---

@@ -33,9 +33,10 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
+enum class TSwapped { Names, NamesAndChips };
 // Exchanges the runner with the one on leg lNr, but not their courses. Also exchanges their cards
-// if neither has run yet. Returns false if they keep their cards.
-bool SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
+// if neither has run yet.
+TSwapped SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

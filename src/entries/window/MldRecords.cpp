@@ -178,7 +178,8 @@ void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckAndCompleteXtraFelder(check, KlKatDB);
-    const bool changesLaeufer = ConfirmIfTeamsNeedAdjusting(check, KlKatDB, WorkDB, *AktWK());
+    const bool changesLaeufer = MustAdjustTeams(KlKatDB, WorkDB);
+    if (changesLaeufer) ConfirmLegChange(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();

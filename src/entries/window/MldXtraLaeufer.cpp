@@ -46,11 +46,10 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
-    bool withChips = true;
-    ChangeLaeuferAndFocus(lNr, [&](auto& staffeln) {
-        withChips = SwapLaeuferAndChipsIfUnused(staffeln, runner, lNr);
-    });
-    if (withChips) return ShowDefaultHint();
+    TSwapped swapped = TSwapped::NamesAndChips;
+    ChangeLaeuferAndFocus(
+        lNr, [&](auto& staffeln) { swapped = SwapLaeuferAndChipsIfUnused(staffeln, runner, lNr); });
+    if (swapped == TSwapped::NamesAndChips) return ShowDefaultHint();
     for (const int place : {lNr - direction, lNr}) {
         const auto textOf = [&](const char* field) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();

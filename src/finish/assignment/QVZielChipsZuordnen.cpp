@@ -188,17 +188,17 @@ void TQVZielChipsZuordnenForm::SwapOrReplaceCard() {
             MLText("Liefen sie in anderer Reihenfolge, tauschen Sie danach auch ihre Namen, in "
                    "\"Meldungen\" mit den Pfeilen."),
         [this, mate](TCardTables& db, TListedCard, TListedCard runner) {
-            const auto [first, second] = SwapCards(db, runner, mate);
-            const int later = GetTeilnStLNr(db.TeilnSt);
-            db.LocateOrThrow(first.IdNr);
+            const auto [earlier, later] = SwapCards(db, runner, mate);
+            const int laterLeg = GetTeilnStLNr(db.TeilnSt);
+            db.LocateOrThrow(earlier.IdNr);
             Guarded([&] {
                 TFinishLog::ApplyEntryChanges();
                 TFinishLog::SortTimesOfLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
-                                            GetTeilnStLNr(db.TeilnSt), later);
+                                            GetTeilnStLNr(db.TeilnSt), laterLeg);
             });
             db.Refresh();
-            WriteCardLines(ReportWriter, first, db, Formats());
-            return second;
+            WriteCardLines(ReportWriter, earlier, db, Formats());
+            return later;
         });
 }
 

@@ -134,7 +134,7 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     return stored;
 }
 
-std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedCard second) {
+TSwappedCards Exchange(TCardTables& db, TListedCard first, TListedCard second) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const auto legOf = [&](const TListedCard& seen) {
@@ -148,7 +148,8 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
     const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };
-    const std::array stored{assign(secondCard, first), assign(firstCard, second)};
+    const TSwappedCards stored{.EarlierLeg = assign(secondCard, first),
+                               .LaterLeg = assign(firstCard, second)};
     transaction.Commit();
     return stored;
 }
@@ -167,8 +168,7 @@ TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
     return RunAndMoveRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
-std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
-                                     const TListedCard& second) {
+TSwappedCards SwapCards(TCardTables& db, const TListedCard& first, const TListedCard& second) {
     return RunAndMoveRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 

@@ -37,9 +37,10 @@ TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListe
 // again. Typed values stay.
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
-// Returns the cards in the order of the runners' legs.
-std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
-                                     const TListedCard& second);
+struct TSwappedCards {
+    TStoredCard EarlierLeg, LaterLeg;
+};
+TSwappedCards SwapCards(TCardTables& db, const TListedCard& first, const TListedCard& second);
 
 // std::nullopt leaves a value as it is.
 struct TCardCorrection {

@@ -4,7 +4,6 @@
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
-#include "data/rules/XtraWertung.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
@@ -49,8 +48,9 @@ QStringList TStoredCard::Remarks() const {
     }
     if (IsRunnerGuessed) good(MLText("Chip-Zuordnung wurde automatisch ermittelt"));
     if (IsReusedInTeam) good(MLText("Chip wurde mehrfach verwendet innerhalb der Staffel"));
-    if (Xtra == xtCounts) good(MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet."));
-    if (Xtra == xtDoesNotCount) {
+    if (Xtra == TXtraStatus::Counts)
+        good(MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet."));
+    if (Xtra == TXtraStatus::DoesNotCount) {
         bad(MLText("Dieser Xtra-Laeufer wird NICHT fuer die Staffel gewertet."));
     }
     return lines;
@@ -102,13 +102,6 @@ void AssignChipNr(TCardTables& db, const TChipSatz& card) {
     db.TeilnSt.Post();
 }
 
-TStoredCard::TXtra PromoteBestXtraRunner(TCardTables& db) {
-    const TXtraStatus status = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    return status == TXtraStatus::Counts         ? TStoredCard::xtCounts
-           : status == TXtraStatus::DoesNotCount ? TStoredCard::xtDoesNotCount
-                                                 : TStoredCard::xtNone;
-}
-
 // Stores the card and the runner's result. `decision` is what people had set before this reading.
 // The card's finish punch replaces a measured finish, but not a typed one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
@@ -137,7 +130,7 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     card.WriteToDB(db.Chip, false);
 
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
-    stored.Xtra = PromoteBestXtraRunner(db);
+    stored.Xtra = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     stored.IdNr = db.IdNr();
     return stored;
 }
@@ -260,7 +253,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
-    stored.Xtra = PromoteBestXtraRunner(db);
+    stored.Xtra = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     return stored;
 }
 

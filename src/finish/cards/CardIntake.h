@@ -12,12 +12,11 @@
 #pragma once
 
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraWertung.h"
 #include "finish/cards/CardTables.h"
 #include "finish/cards/ClockCheck.h"
 
 struct TStoredCard {
-    enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // whether an extra runner counts for his team
-
     int IdNr = -1;                 // of the runner who has the card now
     TPersonKey Laeufer{{}, {}, 0}; // the same runner; his IdNr may change
     int ChipNr = 0;
@@ -42,7 +41,7 @@ struct TStoredCard {
     bool IsReusedInTeam = false;  // a teammate on an earlier leg has the same card
     bool IsRunnerGuessed = false; // see TInsertOptions::GuessesRunner
     bool IsSecondCard = false;    // merged into the runner's first card
-    TXtra Xtra = xtNone;
+    TXtraStatus Xtra = TXtraStatus::NoXtra; // whether an extra runner counts for his team
 
     QString Text() const;        // for the card's line in a protocol; not translated yet
     QStringList Remarks() const; // the lines below Text(), translated and marked as good or bad

@@ -883,12 +883,12 @@ TEST_F(Uncleared, MergedCardsCountLikeASingleCard) {
 TEST_F(Intake, AFasterExtraRunnerReplacesTheOneWhoCounts) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
-    EXPECT_EQ(Read("51 31 32 33 @30").Xtra, TStoredCard::xtCounts);
+    EXPECT_EQ(Read("51 31 32 33 @30").Xtra, TXtraStatus::Counts);
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(StartOf(A, 2), "30");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "X");
 
-    EXPECT_EQ(Read("11 31 32 33 @40").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Read("11 31 32 33 @40").Xtra, TXtraStatus::DoesNotCount);
     EXPECT_EQ(Read("51 31 32 33 @30").IdNr, 1);
     EXPECT_EQ(Legs(A, 1), "30");
     QStringList withCards;
@@ -901,7 +901,7 @@ TEST_F(Intake, AFasterExtraRunnerReplacesTheOneWhoCounts) {
 TEST_F(Intake, AValidRunCountsBeforeOneWithAResultCode) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
-    EXPECT_EQ(Read("51 31 33 @30").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Read("51 31 33 @30").Xtra, TXtraStatus::DoesNotCount);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
 
     // The missing control is credited, then the credit is withdrawn.
@@ -937,7 +937,7 @@ TEST_F(Intake, RemovingTheCardOfTheOneWhoCountsSelectsTheNext) {
 TEST_F(Intake, ASlowerExtraRunnerOnlyGetsHisOwnResult) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @30");
-    EXPECT_EQ(Read("51 31 33 @40").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Read("51 31 33 @40").Xtra, TXtraStatus::DoesNotCount);
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(Wk.Value("TeilnSt", 7, "Ziel"), RaceTime("40"));
     EXPECT_EQ(Wk.Value("TeilnSt", 7, "NCKen"), 3);

@@ -38,10 +38,8 @@ QString FullNameKeyOf(TKarteiTable& adressDB, const TImportLine& line, int nameF
                      AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(nameField + 1)));
 }
 
-// Stores the address and makes it adressDB's current record. Returns whether it is new.
-bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
-                           int first) {
-    const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
+// Stores the address in adressDB's current record, or in a new one if `isNew`.
+void InsertOrUpdateAdresse(TKarteiTable& adressDB, bool isNew, const TImportLine& line, int first) {
     if (isNew) {
         adressDB.Append();
         InitAdressRec(adressDB);
@@ -62,7 +60,6 @@ bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const T
     } else {
         adressDB.Post();
     }
-    return isNew;
 }
 
 } // namespace
@@ -72,7 +69,10 @@ void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarte
     if (IsAdresseEmpty(line, firstField)) return;
     TDataSet& owner = link.DataSet();
     const QString failure = CatchRejection("Adresse wurde nicht importiert", [&] {
-        if (!InsertOrUpdateAdresse(adressDB, link.Value(), line, firstField)) {
+        const bool isNew =
+            link.Value().toInt() <= 0 || !adressDB.Locate(Adress::IdNr, link.Value());
+        InsertOrUpdateAdresse(adressDB, isNew, line, firstField);
+        if (!isNew) {
             ++counts.Updates;
             return;
         }
