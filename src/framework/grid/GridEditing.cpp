@@ -173,11 +173,11 @@ void TGridEditing::Write(const QVariant& value) {
 bool TGridEditing::HandleClick(const QPoint* place) {
     column_ = view_.FocusedColumn();
     if (editor_ || !column_ || view_.FocusedRecord() == TGridRecord::None) return false;
-    QVariant value = Value();
     const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
-    if (!Properties().HandleClick(value, cell, place)) return false;
+    const std::optional<QVariant> newValue = Properties().HandleClick(Value(), cell, place);
+    if (!newValue) return false;
     if (!TryAdoptFocusedColumn() || !Start()) return true;
-    Write(value);
+    Write(*newValue);
     view_.OnEditValueChanged(*column_);
     return true;
 }

@@ -14,6 +14,8 @@
 #include <QKeyEvent>
 #include <QVariant>
 
+#include <optional>
+
 // The open editor of a cell, implemented by a widget without a frame. The grid places, shows and
 // deletes it.
 //
@@ -82,10 +84,11 @@ public:
     // Called before the user changes a cell. Refreshes the list of choices.
     virtual void BeforeEdit() {}
 
-    // For cells without an editor: changes the value after a click at `place`, or after the space
-    // bar if `place` is nullptr. Returns whether it did anything.
-    virtual bool HandleClick(QVariant& value, const QRect& cell, const QPoint* place) const {
-        return false;
+    // Handles a click at `place`, or the space bar if `place` is nullptr, on a cell without an
+    // editor. Returns the cell's new value, or std::nullopt if the value stays.
+    virtual std::optional<QVariant> HandleClick(const QVariant& value, const QRect& cell,
+                                                const QPoint* place) const {
+        return {};
     }
 
     // Makes the grid update the texts and redraw the cells.

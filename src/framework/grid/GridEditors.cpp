@@ -241,11 +241,10 @@ int TGridCheckProperties::ExtraWidth() const {
     return BoxSize;
 }
 
-bool TGridCheckProperties::HandleClick(QVariant& value, const QRect& cell,
-                                       const QPoint* place) const {
-    if (place && !CheckBoxRect(cell).adjusted(-2, -2, 2, 2).contains(*place)) return false;
-    value = !value.toBool();
-    return true;
+std::optional<QVariant> TGridCheckProperties::HandleClick(const QVariant& value, const QRect& cell,
+                                                          const QPoint* place) const {
+    if (place && !CheckBoxRect(cell).adjusted(-2, -2, 2, 2).contains(*place)) return {};
+    return !value.toBool();
 }
 
 // --- Buttons ---
@@ -269,7 +268,8 @@ QRect TGridButtonProperties::TextRect(const QRect& cell) const {
 }
 
 // Calls OnClick after the grid has handled the click, because OnClick may change or close the grid.
-bool TGridButtonProperties::HandleClick(QVariant&, const QRect& cell, const QPoint* place) const {
+std::optional<QVariant> TGridButtonProperties::HandleClick(const QVariant&, const QRect& cell,
+                                                           const QPoint* place) const {
     if (!place || ButtonRect(cell).contains(*place)) PostCall(&life_, [this] { OnClick(); });
-    return false;
+    return {};
 }

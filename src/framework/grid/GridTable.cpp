@@ -51,7 +51,8 @@ TGridTable::TGridTable(TZNGridView& view)
     indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
     indicator_->OnPress = [this](QMouseEvent* e) {
         const TGridHit hit = HitTest(indicator_->mapTo(this, e->position().toPoint()));
-        if (hit.Row < 0 || !FocusClickedCellOrAbort(hit.Row, view_.FocusedColumn())) return;
+        if (hit.Row < 0 || !TryFocusClickedCell(hit.Row, view_.FocusedColumn())) return;
+        AbortIfClickedRecordChanged();
         SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     };
     footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };

@@ -98,7 +98,8 @@ private:
 
     // Mouse and keys
     bool TryFocusCell(int row, TZNGridColumn* column);
-    bool FocusClickedCellOrAbort(int row, TZNGridColumn* column);
+    bool TryFocusClickedCell(int row, TZNGridColumn* column);
+    void AbortIfClickedRecordChanged();
     void HandleCellPress(const TGridHit& hit, QMouseEvent* e);
     void SetHoveredCell(const TGridHit& hit);
     void HandleHeaderClick(TZNGridColumn& column);

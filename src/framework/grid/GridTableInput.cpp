@@ -29,15 +29,17 @@ bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
     return hasFocusMoved_;
 }
 
-// If another PC has changed or deleted the clicked record, shows a message, and ignores typing
-// until the user chooses a row again.
-bool TGridTable::FocusClickedCellOrAbort(int row, TZNGridColumn* column) {
+bool TGridTable::TryFocusClickedCell(int row, TZNGridColumn* column) {
     TypingHold.End();
     view_.MarkFocusedRecordAsSeen();
-    if (!TryFocusCell(row, column)) return false;
+    return TryFocusCell(row, column);
+}
+
+// If another PC has changed or deleted the clicked record, shows a message, and ignores typing
+// until the user chooses a row again.
+void TGridTable::AbortIfClickedRecordChanged() {
     if (view_.IsFocusedRecordUnseen())
         ShowRecordChangedAbort(&view_, view_.RecordText(view_.FocusedRecord()));
-    return true;
 }
 
 void TGridTable::ReclaimFocusFromEditor() {
@@ -122,7 +124,9 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
-    if (!FocusClickedCellOrAbort(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
+    if (!TryFocusClickedCell(hit.Row, hit.Column)) return;
+    AbortIfClickedRecordChanged();
+    if (e->button() != Qt::LeftButton) return;
     // Uses the focused row, because the click may have saved a record and moved the rows.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
