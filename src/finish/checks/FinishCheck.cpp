@@ -70,16 +70,16 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run, and not that of the teammate who started at
-// teammateStart. The teammate would have punched the first control soon after his start.
-static bool IsRunOfNextRunner(const TChipSatz& card, int teammateStart) {
+// Returns whether the card shows the next runner's run, and not that of the previous runner, who
+// started at `previousRunnerStart`. He would have punched the first control soon after his start.
+static bool IsRunOfNextRunner(const TChipSatz& card, int previousRunnerStart) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
     };
     const auto first = std::ranges::find_if(card.Stempel, isOfRun);
-    if (first == card.Stempel.end() || teammateStart >= Zeit::Keine) return false;
+    if (first == card.Stempel.end() || previousRunnerStart >= Zeit::Keine) return false;
     const int begin = card.GetZeitByWeekday(*first);
-    return begin - teammateStart > (LastPunchTime(card) - begin) / 2;
+    return begin - previousRunnerStart > (LastPunchTime(card) - begin) / 2;
 }
 
 TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {

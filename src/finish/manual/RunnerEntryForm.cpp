@@ -57,9 +57,9 @@ void TRunnerEntryForm::FocusEdit(TZNCustomEdit* edit) {
     edit->selectAll();
 }
 
-void TRunnerEntryForm::ClearZiel(bool deletesStoredZiel) {
-    isZielDeleted_ = deletesStoredZiel;
-    fld_Ziel->setPlaceholderText(deletesStoredZiel ? "-" : "");
+void TRunnerEntryForm::ClearZiel(bool deletesZielOnSave) {
+    isZielDeleted_ = deletesZielOnSave;
+    fld_Ziel->setPlaceholderText(deletesZielOnSave ? "-" : "");
     fld_Ziel->ClearValue();
 }
 

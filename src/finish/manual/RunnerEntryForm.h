@@ -52,7 +52,7 @@ protected:
 
     // Returns whether the user has typed a time, or "-" to delete it.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
-    void ClearZiel(bool deletesStoredZiel = false);
+    void ClearZiel(bool deletesZielOnSave = false);
     virtual QStringList TypedValues() const; // what the next Save() would store
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

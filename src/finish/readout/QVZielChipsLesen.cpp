@@ -135,14 +135,14 @@ void TQVZielChipsLesenForm::HandleMessage(TZNMessage& message) {
     if (message.As<TChipErrorMsg>() && ChipTreiber) HandleChipTreiberError();
 }
 
-void TQVZielChipsLesenForm::StoreCardsAndPrintDueTickets(bool withFailedCards) {
+void TQVZielChipsLesenForm::StoreCardsAndPrintDueTickets(bool retriesFailedCards) {
     if (!queue_) return;
     std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
     if (before > 0) lastChipNr_ = cards.back().ChipNr;
     const TOutcome logged = queue_->MoveToLogAndQueue(cards);
     if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
-    queue_->StoreWaitingCards(withFailedCards);
+    queue_->StoreWaitingCards(retriesFailedCards);
     UpdateLogError(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     ShowWaitingAndScheduleRetry();
     TCardQueue::RunUnlessFolderHangs([this] { PrintDueTicketSheets(); });

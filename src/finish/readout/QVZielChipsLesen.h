@@ -54,7 +54,7 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void StoreCardsAndPrintDueTickets(bool withFailedCards);
+    void StoreCardsAndPrintDueTickets(bool retriesFailedCards);
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
     void HandleNotfallCard(const TBaseControlCard& card);

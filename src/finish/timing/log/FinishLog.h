@@ -228,11 +228,12 @@ private:
                                        const std::function<bool(const TLogRow&)>& accepts) const;
     const TChipOwner* UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     void AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch);
-    TPunchMatcher CreatePunchMatcher(const QDateTime& now = {},
+    TPunchMatcher CreatePunchMatcher(const QDateTime& referenceTime = {},
                                      bool ignoresLaterRows = false) const;
     int ZeitOrStempelZeit(const TLogRow& row) const;
     int PunchDelay(const TLogRow& pair) const;
-    void ReassignRecentTimes(const QDateTime& now = {}, bool ignoresLaterRows = false) noexcept;
+    void ReassignRecentTimes(const QDateTime& referenceTime = {},
+                             bool ignoresLaterRows = false) noexcept;
     bool IsFinishReplacedByPerson(const TLogRow& row);
     bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAround(TStored stored) noexcept;

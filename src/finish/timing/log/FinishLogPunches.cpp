@@ -41,7 +41,8 @@ const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& o
     return FindOwnerAt(owners, zeit);
 }
 
-TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresLaterRows) const {
+TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& referenceTime,
+                                             bool ignoresLaterRows) const {
     constexpr int enough = 40; // measured times, for the usual delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
@@ -50,13 +51,14 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresL
         const bool isFull = last.size() >= TPunchMatcher::MaxRows;
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
-        if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > now)) continue;
+        if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > referenceTime))
+            continue;
         // Skips punches of runners who had already finished: they need no time.
         if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
         times += row.IsMeasured();
     }
-    return {std::move(last), wk_.NullZeit, now};
+    return {std::move(last), wk_.NullZeit, referenceTime};
 }
 
 // If the row has no time, converts its punch to the clock that takes the times.
@@ -270,9 +272,10 @@ std::vector<TGroup> GroupChangesByPunch(const std::vector<TRowChange>& changes) 
 // Matches the times of the last minute with punches again. Call this after each time and punch, and
 // also regularly: if an expected punch doesn't arrive, the time may be another runner's. If a team
 // is locked, stores the changes of the other teams.
-void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
+void TFinishLog::ReassignRecentTimes(const QDateTime& referenceTime,
+                                     bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
-        CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();
+        CreatePunchMatcher(referenceTime, ignoresLaterRows).ComputeChanges();
     areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
     if (areTimesAssigned_) return;
     pendingPause_.setRemainingTime(PendingPause);

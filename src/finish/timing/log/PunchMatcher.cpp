@@ -32,7 +32,8 @@ int TimeOfDayDifference(int from, int to) {
 
 namespace {
 
-// The time or the punch of a log row. Moments count from TPunchMatcher::now_, so they are negative.
+// The time or the punch of a log row. Moments count from TPunchMatcher::referenceTime_, so they are
+// negative.
 struct TObservation {
     const TLogRow* Row;
     int Clock;             // the code of a station, or the LogFlag of a time
@@ -116,8 +117,8 @@ struct TWeights {
     TTable Pair;
 };
 
-TWeights ComputeWeights(TObservations times, TObservations punches, double share, double delay,
-                        double spread) {
+TWeights ComputeWeights(TObservations times, TObservations punches, double punchingShare,
+                        double delay, double spread) {
     const std::size_t n = times.size(), m = punches.size();
     std::vector<TMomentDistribution> turns; // when the previous runner has finished punching
     std::map<int, double> last;             // moment of the last punch at each station
@@ -130,10 +131,10 @@ TWeights ComputeWeights(TObservations times, TObservations punches, double share
     for (std::size_t i = 0; i < n; ++i) {
         const bool isAgain = i > 0 && times[i].Moment - times[i - 1].Moment < SameMoment;
         const double punch =
-            share * (1 - (isAgain ? UnpairedAgainProbability : UnpairedProbability));
+            punchingShare * (1 - (isAgain ? UnpairedAgainProbability : UnpairedProbability));
         const double isThere = TMomentDistribution(-times[i].Moment, delay, spread).Share;
         weights.Alone[i] = 1 - punch * isThere;
-        weights.AloneAgain[i] = 1 - share * (1 - UnpairedAgainProbability) * isThere;
+        weights.AloneAgain[i] = 1 - punchingShare * (1 - UnpairedAgainProbability) * isThere;
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].Moment - times[i].Moment;
             const bool isNear = std::abs(since - delay) < 10 * (spread + PunchDuration);
@@ -173,9 +174,9 @@ std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations 
 }
 
 // Runs the forward-backward algorithm for every possible delay between finish line and finish
-// station. `share` is the share of runners who punch at this station.
+// station. `punchingShare` is the share of runners who punch at this station.
 TPairProbabilities ComputePairProbabilities(TObservations times, TObservations punches,
-                                            double share = 1) {
+                                            double punchingShare = 1) {
     const std::size_t n = times.size(), m = punches.size();
     TPairProbabilities sum{ZeroTable(n, m)};
     TTable before = ZeroTable(n + 1, m + 1);
@@ -184,7 +185,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     for (double delay = usualDelay.value_or(-LongestDelay), spread = 0; delay <= last;
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
-        const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
+        const auto [alone, aloneAgain, pair] =
+            ComputeWeights(times, punches, punchingShare, delay, spread);
         // Counts each pairing only once: between two pairs, unpaired punches always come before
         // unpaired times.
         std::vector<double> timeAlone(m + 1);
@@ -385,10 +387,11 @@ TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
 
 } // namespace
 
-TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now)
-    : rows_(std::move(rows)), nullZeit_(nullZeit), now_(std::move(now)) {
-    if (now_.isValid()) return;
-    for (const TLogRow& row : rows_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
+TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime referenceTime)
+    : rows_(std::move(rows)), nullZeit_(nullZeit), referenceTime_(std::move(referenceTime)) {
+    if (referenceTime_.isValid()) return;
+    for (const TLogRow& row : rows_)
+        referenceTime_ = std::max({referenceTime_, row.Lesezeit, row.StempelLesezeit});
 }
 
 const TLogRow* TPunchMatcher::LastMeasuredRow() const {
@@ -409,8 +412,8 @@ std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
 std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const TLogRow* const last = LastMeasuredRow();
     if (!last) return {};
-    const auto fromNow = [this](const QDateTime& arrival) {
-        return static_cast<int>(now_.msecsTo(arrival) / 10);
+    const auto fromReference = [this](const QDateTime& arrival) {
+        return static_cast<int>(referenceTime_.msecsTo(arrival) / 10);
     };
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
@@ -419,11 +422,12 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
             // the runner finished, since people read both from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
-                             isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
-                                     : fromNow(row.Lesezeit)});
+                             isTyped ? fromReference(last->Lesezeit) + row.Zeit - last->Zeit
+                                     : fromReference(row.Lesezeit)});
         }
         if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
-            punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
+            punches.push_back(
+                {&row, row.CodeNr, row.ChipStempel, fromReference(row.StempelLesezeit)});
         }
     }
     PreferDeviceTimes(times);

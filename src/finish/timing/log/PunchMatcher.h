@@ -34,8 +34,9 @@ public:
     static constexpr std::size_t MaxRows = 60; // enough to know the usual delay
     static constexpr int ReassignSeconds = 60; // s; a time may change its runner until then
 
-    // Expects the rows of the race, newest first. By default, `now` is the newest row's moment.
-    TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
+    // Expects the rows of the race, newest first. By default, `referenceTime` is the newest row's
+    // moment.
+    TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime referenceTime = {});
 
     // Returns by how much the station's clock is ahead of the clock that takes the times, or
     // std::nullopt if no time was taken yet. Assumes that times and punches arrive equally fast.
@@ -49,5 +50,5 @@ private:
 
     std::vector<TLogRow> rows_;
     int nullZeit_;
-    QDateTime now_;
+    QDateTime referenceTime_;
 };

@@ -64,8 +64,9 @@ void TZNCustomEdit::AlignButtons() {
     SetTextMargins(width(left_), width(right_));
 }
 
-void TZNCustomEdit::SetTextMargins(int left, int right) {
-    const QMargins margins(left + TextMargin - QtMargin, 0, right + TextMargin - QtMargin, 0);
+void TZNCustomEdit::SetTextMargins(int leftButtonWidth, int rightButtonWidth) {
+    const QMargins margins(leftButtonWidth + TextMargin - QtMargin, 0,
+                           rightButtonWidth + TextMargin - QtMargin, 0);
     if (margins != textMargins()) setTextMargins(margins);
 }
 

@@ -81,7 +81,7 @@ protected:
 
     bool ReadOnly() const override { return isReadOnly(); }
     virtual void AlignButtons();
-    void SetTextMargins(int left, int right);
+    void SetTextMargins(int leftButtonWidth, int rightButtonWidth);
 
     void initStyleOption(QStyleOptionFrame* option) const override;
     bool Event(QEvent* e) override;
