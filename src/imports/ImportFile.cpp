@@ -51,7 +51,7 @@ static QStringList JoinMultilineCells(const QStringList& lines, const TCSVFormat
     return joined;
 }
 
-QStringList ReadImportFile(const QString& fileName, const QString& label,
+QStringList ReadImportFile(const QString& fileName, const QString& requiredLabel,
                            const TCSVFormat& format) {
     constexpr int ShownLength = 30;
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
@@ -63,10 +63,10 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
     }
     const QString first = lines.value(0);
     // A spreadsheet may have put the label in quotes.
-    if (!label.isEmpty() && !first.startsWith(label + format.Delimiter) &&
-        !first.startsWith('"' + label + '"' + format.Delimiter)) {
+    if (!requiredLabel.isEmpty() && !first.startsWith(requiredLabel + format.Delimiter) &&
+        !first.startsWith('"' + requiredLabel + '"' + format.Delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
-             "...\n" + WrongFormatAdvice(first, label));
+             "...\n" + WrongFormatAdvice(first, requiredLabel));
     }
     // A crash or an incomplete copy can leave null characters in the file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {

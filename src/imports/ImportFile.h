@@ -4,10 +4,11 @@
 #include "framework/basics/TextReader.h"
 #include "imports/ImportLine.h"
 
-// Returns the file's lines, with spaces for line breaks in quoted cells. Unless `label` is empty,
-// the first line must begin with it (also in double quotes) and the delimiter. Throws
+// Returns the file's lines, with spaces for line breaks in quoted cells. Unless `requiredLabel` is
+// empty, the first line must begin with it (also in double quotes) and the delimiter. Throws
 // EEncodingError, or a translated EError.
-QStringList ReadImportFile(const QString& fileName, const QString& label, const TCSVFormat& format);
+QStringList ReadImportFile(const QString& fileName, const QString& requiredLabel,
+                           const TCSVFormat& format);
 
 // Returns whether the file seems to be cut off: the last line has no line end, and fewer columns
 // than the first line and the line before it. If columnsPerGroup > 0, a line may end after any

@@ -5,22 +5,25 @@ static void SetOrClear(TField& field, const std::optional<T>& value) {
     field.SetValue(value ? QVariant(*value) : QVariant());
 }
 
-void TStatedFields::WriteText(const QString& name, int field) const {
-    if (line_.IsStated(field)) table_.FieldByName(name).SetValue(line_.Text(field));
+void TStatedFields::WriteText(const QString& tableField, int lineField) const {
+    if (line_.IsStated(lineField)) table_.FieldByName(tableField).SetValue(line_.Text(lineField));
 }
 
-void TStatedFields::WriteNumber(const QString& name, int field) const {
-    if (line_.IsNumberStated(field)) SetOrClear(table_.FieldByName(name), line_.WholeNumber(field));
+void TStatedFields::WriteNumber(const QString& tableField, int lineField) const {
+    if (line_.IsNumberStated(lineField))
+        SetOrClear(table_.FieldByName(tableField), line_.WholeNumber(lineField));
 }
 
-void TStatedFields::WriteAmount(const QString& name, int field) const {
-    if (line_.IsAmountStated(field)) SetOrClear(table_.FieldByName(name), line_.Amount(field));
+void TStatedFields::WriteAmount(const QString& tableField, int lineField) const {
+    if (line_.IsAmountStated(lineField))
+        SetOrClear(table_.FieldByName(tableField), line_.Amount(lineField));
 }
 
-void TStatedFields::WriteYesOrNo(const QString& name, int field) const {
-    if (const auto isX = line_.YesOrNo(field)) table_.FieldByName(name).SetValue(*isX);
+void TStatedFields::WriteYesOrNo(const QString& tableField, int lineField) const {
+    if (const auto isX = line_.YesOrNo(lineField)) table_.FieldByName(tableField).SetValue(*isX);
 }
 
-void TStatedFields::WriteMaennlich(const QString& name, int field) const {
-    if (const auto isMale = line_.Maennlich(field)) table_.FieldByName(name).SetValue(*isMale);
+void TStatedFields::WriteMaennlich(const QString& tableField, int lineField) const {
+    if (const auto isMale = line_.Maennlich(lineField))
+        table_.FieldByName(tableField).SetValue(*isMale);
 }

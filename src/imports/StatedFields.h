@@ -1,5 +1,5 @@
 // Writes the values of an imported line into the record being edited. Missing and unreadable values
-// change nothing. Fields count from 1. An empty number is stored as Null.
+// change nothing. The fields of the line count from 1. An empty number is stored as Null.
 //
 //     const TStatedFields stated(ClubDB, line);
 //     stated.WriteText(Club::Nat, ClubFeld::Nat);
@@ -13,13 +13,13 @@ class TStatedFields {
 public:
     TStatedFields(TDataSet& table, const TImportLine& line) : table_(table), line_(line) {}
 
-    void WriteText(const QString& name, int field) const;
-    void WriteNumber(const QString& name, int field) const;
-    void WriteAmount(const QString& name, int field) const;
+    void WriteText(const QString& tableField, int lineField) const;
+    void WriteNumber(const QString& tableField, int lineField) const;
+    void WriteAmount(const QString& tableField, int lineField) const;
     // An empty text changes nothing, since it means neither "no" nor a sex: the program's own files
     // contain "0" for no and "M" for male.
-    void WriteYesOrNo(const QString& name, int field) const;
-    void WriteMaennlich(const QString& name, int field) const;
+    void WriteYesOrNo(const QString& tableField, int lineField) const;
+    void WriteMaennlich(const QString& tableField, int lineField) const;
 
 private:
     TDataSet& table_;

@@ -53,17 +53,17 @@ QStringList ReadPaperSourceKeywords(const QString& printerName) {
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 
-TPrinterChoice PaperSourceOf(const QString& name) {
+TPrinterChoice PaperSourceOf(const QString& keyword) {
     static const std::map<QString, int> numbers{
         {"top", 1},  {"bottom", 2},          {"middle", 3}, {"manual", 4},         {"envelope", 5},
         {"auto", 7}, {"large-capacity", 11}, {"main", 14},  {"by-pass-tray", 256},
     };
     constexpr int FirstTray = 256, FirstOther = 1000;
-    if (const auto known = numbers.find(name); known != numbers.end())
+    if (const auto known = numbers.find(keyword); known != numbers.end())
         return PaperSource(known->second);
-    if (const int tray = name.startsWith("tray-") ? name.mid(5).toInt() : 0; tray > 0)
+    if (const int tray = keyword.startsWith("tray-") ? keyword.mid(5).toInt() : 0; tray > 0)
         return PaperSource(FirstTray + tray);
-    return {FirstOther + qChecksum(name.toLatin1()), name};
+    return {FirstOther + qChecksum(keyword.toLatin1()), keyword};
 }
 
 constexpr int Automatic = 7;
@@ -82,9 +82,9 @@ std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();
-    for (const QString& name : ReadPaperSourceKeywords(printer.printerName())) {
-        const TPrinterChoice source = PaperSourceOf(name);
-        const bool isNew = known.emplace(source.Number, name).second;
+    for (const QString& keyword : ReadPaperSourceKeywords(printer.printerName())) {
+        const TPrinterChoice source = PaperSourceOf(keyword);
+        const bool isNew = known.emplace(source.Number, keyword).second;
         if (isNew && source.Number != Automatic) sources.push_back(source);
     }
     return sources.size() > 1 ? sources : std::vector<TPrinterChoice>();
