@@ -102,12 +102,12 @@ void TTransferQueue::Step() {
     if (isClosed_) return;
     if (!failed_.empty()) StopAndReportFailed();
     if (inFlight_ > 0) return;
-    const bool isMarked = MarkArrivedRows();
+    MarkArrivedRows();
     std::vector<TRow> rows;
     if (!wanted_.empty() && !RunWithTable([&] { rows = ReadNextRows(); }))
         return ScheduleStep(RetryTime);
     if (rows.empty()) {
-        if (!isMarked) ScheduleStep(RetryTime);
+        if (!arrived_.empty()) ScheduleStep(RetryTime); // they couldn't be marked
         if (std::exchange(isBusy_, false)) OnDone();
         return;
     }
@@ -170,8 +170,8 @@ void TTransferQueue::StopAndReportFailed() {
     OnFailed(failed.front()->Record, idNrs);
 }
 
-bool TTransferQueue::MarkArrivedRows() {
-    if (arrived_.empty()) return true;
+void TTransferQueue::MarkArrivedRows() {
+    if (arrived_.empty()) return;
     const bool isMarked = RunWithTable([this] {
         TTableTransaction transaction(table_);
         table_.Refresh();
@@ -187,7 +187,6 @@ bool TTransferQueue::MarkArrivedRows() {
         }
         transaction.Commit();
     });
-    if (!isMarked) return false;
+    if (!isMarked) return;
     for (const TRowPtr& row : std::exchange(arrived_, {})) RemoveClaim(*row);
-    return true;
 }

@@ -70,7 +70,7 @@ private:
     std::vector<TRow> ReadNextRows();
     void HandleSendState(const TRowPtr& row, TRecordSender::TState state);
     void StopAndReportFailed();
-    bool MarkArrivedRows();
+    void MarkArrivedRows();
 
     TKarteiTable& table_;
     const TEncodeRow encodeRow_;

@@ -118,14 +118,14 @@ bool IsCurrentPrinterPdf() {
     return printerName == PdfPrinterName;
 }
 
-bool IsSystemPrinter(const QString& name) {
-    return name != PdfPrinterName && !ownPrinters.contains(name);
+bool IsOwnPrinter(const QString& name) {
+    return name == PdfPrinterName || ownPrinters.contains(name);
 }
 
 QStringList NamesOfOpenPrinters() {
     QStringList names;
     for (const auto& [name, open] : openPrinters) {
-        if (IsSystemPrinter(name)) names += name;
+        if (!IsOwnPrinter(name)) names += name;
     }
     return names;
 }
@@ -156,7 +156,7 @@ std::unique_ptr<QPrinter> OpenPdfPrinter() {
 
 bool OpenPrinter(const QString& name) {
     TOpenPrinter newPrinter;
-    if (IsSystemPrinter(name)) {
+    if (!IsOwnPrinter(name)) {
         if (!DoesPrintServiceAnswer()) return false;
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
         newPrinter.Printer = OpenInstalledPrinter(info);
@@ -299,7 +299,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     SetPaper(paper);
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
     printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
-    if (IsSystemPrinter(printerName)) SelectPaperSource(*printer, source);
+    if (!IsOwnPrinter(printerName)) SelectPaperSource(*printer, source);
     SetMinimumMargins();
 }
 
@@ -341,8 +341,8 @@ TPrinterChoice PaperSource(int number) {
 
 std::vector<TPrinterChoice> GetBinList() {
     const QPrinter& current = CurrentPrinter();
-    return IsSystemPrinter(printerName) && DoesPrintServiceAnswer() ? PaperSourcesOf(current)
-                                                                    : std::vector<TPrinterChoice>();
+    return !IsOwnPrinter(printerName) && DoesPrintServiceAnswer() ? PaperSourcesOf(current)
+                                                                  : std::vector<TPrinterChoice>();
 }
 
 std::vector<TPrinterChoice> GetDuplexList() {
@@ -365,7 +365,7 @@ int CurrentColorMode() {
 
 QString GetPrinterPort() {
     const QString name = CurrentPrinterName();
-    return IsSystemPrinter(name) && DoesPrintServiceAnswer()
+    return !IsOwnPrinter(name) && DoesPrintServiceAnswer()
                ? QPrinterInfo::printerInfo(name).location()
                : QString();
 }
@@ -389,7 +389,7 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPai
     if (!PreparePrintJob(owner, title)) return false;
     if (IsCurrentPrinterPdf()) {
         PaintPdfFile(pageCount, paint);
-    } else if (!IsSystemPrinter(printerName)) {
+    } else if (IsOwnPrinter(printerName)) {
         CreatePrintJob(title, pageCount, paint)();
     } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||
                !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {

@@ -19,10 +19,7 @@ struct TExportDll {
     void (*ExecuteExportFile)(const char* fileName) = nullptr;
 };
 
-TExportDll& LoadedExportDll() {
-    static TExportDll dll;
-    return dll;
-}
+TExportDll loadedDll; // empty if no DLL is loaded
 
 } // namespace
 
@@ -58,19 +55,19 @@ bool LoadExportDll(const QString& dllFileName) {
                                    EntryName);
         return false;
     }
-    LoadedExportDll() = {std::move(library), reinterpret_cast<void (*)(const char*)>(entry)};
+    loadedDll = {std::move(library), reinterpret_cast<void (*)(const char*)>(entry)};
     return true;
 }
 
 void UnloadExportDll() {
-    if (LoadedExportDll().Library) LoadedExportDll().Library->unload();
-    LoadedExportDll() = {};
+    if (loadedDll.Library) loadedDll.Library->unload();
+    loadedDll = {};
 }
 
 void CallExportDll(const QString& fileName) {
-    if (!LoadedExportDll().ExecuteExportFile) return;
+    if (!loadedDll.ExecuteExportFile) return;
     try {
-        LoadedExportDll().ExecuteExportFile(QFile::encodeName(ToSystemPath(fileName)).constData());
+        loadedDll.ExecuteExportFile(QFile::encodeName(ToSystemPath(fileName)).constData());
     } catch (...) {
         qWarning() << EntryName << "failed";
     }

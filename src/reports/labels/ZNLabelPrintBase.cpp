@@ -90,7 +90,8 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
     const bool fieldsFit = ConvertFields();
-    if (ScalePicturesAndHideMisfits() || !fieldsFit) ConfirmMisfits();
+    const bool picturesFit = ScalePicturesAndHideMisfits();
+    if (!fieldsFit || !picturesFit) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
@@ -116,7 +117,7 @@ bool TZNLabelPrintBase::ConvertFields() {
 
 bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
     TZNLabelLayout& layout = PrintLabelLayout;
-    bool anyHidden = false;
+    bool allFit = true;
     for (TGrafikFeld& feld : layout.GrafikListe) {
         feld.XPos = Rounded(feld.XPos * layout.HorzFaktor);
         feld.YPos = Rounded(feld.YPos * layout.VertFaktor);
@@ -125,10 +126,10 @@ bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
 
         if (feld.XPos >= layout.LabelBreite || (!IsPDF && feld.YPos >= layout.LabelHoehe)) {
             feld.XPos = feld.YPos = NotDrawn;
-            anyHidden = true;
+            allFit = false;
         }
     }
-    return anyHidden;
+    return allFit;
 }
 
 void TZNLabelPrintBase::ConfirmMisfits() const {

@@ -62,7 +62,7 @@ private:
     };
 
     bool ConvertFields();               // false if some fields don't fit
-    bool ScalePicturesAndHideMisfits(); // returns whether any picture was hidden
+    bool ScalePicturesAndHideMisfits(); // returns whether all fit
     void ConfirmMisfits() const;
 
     void NextLabel();
