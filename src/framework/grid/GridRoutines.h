@@ -15,6 +15,6 @@ void ToggleSortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardM
 
 // Focuses the first row whose text in a sorted column begins with `text`, or the next such row if
 // fromStart is false. Returns false if there is none. An empty text focuses the first row.
-// `sortedColumn` is an index in SortedColumns(). Beeps if it is invalid.
+// `sortedColumn` is an index in SortingColumns(). Beeps if it is invalid.
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart);

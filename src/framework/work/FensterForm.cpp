@@ -26,7 +26,7 @@ void TFensterForm::Construct() {
     } catch (const EAbort&) {
         throw; // the user has already seen a message
     } catch (const ESilentFolder&) {
-        throw; // its own message is more precise than CreationErrorText()
+        throw; // its own message is more precise than CannotOpenWindowText()
     } catch (const EAbstractError& error) {
         qWarning() << objectName() << error.what();
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");

@@ -56,7 +56,7 @@ void WriteAndOutputEachLabel(TBaseReportForm& report, ILabelPrint& labels,
 
 } // namespace
 
-void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
+void PrintLabelsWithReports(TBaseReportForm& report, TZNLabelPrintout& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     const TFormPtr box = ActivatePrinterAndShowBox(report.LabelLayout, MLText(kombi.ListTitel));
     labels.ShowBox = false;
@@ -70,7 +70,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
     });
 }
 
-void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintPDF& labels) {
+void PrintLabelsWithReports(TBaseReportForm& report, TZNLabelPrintPDF& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     labels.InitForKombiLabel(report.ReportWriter.CountzTypRecords(report.rpt_ztLabel));
     report.LastMainDateiname = labels.Pdf.PdfMainDateiname;

@@ -6,5 +6,5 @@ class TBaseReportForm;
 class TZNLabelPrintout;
 class TZNLabelPrintPDF;
 
-void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels);
-void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintPDF& labels);
+void PrintLabelsWithReports(TBaseReportForm& report, TZNLabelPrintout& labels);
+void PrintLabelsWithReports(TBaseReportForm& report, TZNLabelPrintPDF& labels);

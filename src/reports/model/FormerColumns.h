@@ -3,7 +3,7 @@
 //
 //     const TFormerColumns former(report);
 //     … // change the columns of `report`
-//     former.RearrangeLines();
+//     former.AdaptLinesToNewColumns();
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"

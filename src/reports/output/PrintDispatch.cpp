@@ -91,7 +91,7 @@ void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
     report.OpenTablesForOutput();
-    if (report.IsKombiLabel) return PrintKombiLabels(report, labels);
+    if (report.IsKombiLabel) return PrintLabelsWithReports(report, labels);
     report.WriteLabels();
     labels.Print();
 }

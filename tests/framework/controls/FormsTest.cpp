@@ -18,8 +18,8 @@ public:
     TCloseAction Action = caHide;
 
 protected:
-    void Construct() override { Steps += "Construct"; }
-    void Destruct() override { Steps += "Destruct"; }
+    void Construct() override { Steps += "AfterConstruction"; }
+    void Destruct() override { Steps += "BeforeDestruction"; }
     void ShowEvent(QShowEvent*) override {
         if (ResultAtShow != mrNone) SetModalResult(ResultAtShow);
     }
@@ -54,7 +54,7 @@ class Forms : public testing::Test {
 TEST_F(Forms, HooksRunInOrder) {
     FreeForm(CreateForm<Diary>(nullptr));
     // Its handlers may still run, so the form isn't deleted yet.
-    EXPECT_EQ(StepsDone(), "ctor Construct Destruct");
+    EXPECT_EQ(StepsDone(), "ctor AfterConstruction BeforeDestruction");
     Settle();
     EXPECT_EQ(StepsDone(), "dtor");
 
@@ -65,7 +65,7 @@ TEST_F(Forms, HooksRunInOrder) {
     form->show();
     StepsDone();
     EXPECT_TRUE(form->Close());
-    EXPECT_EQ(StepsDone(), "Close Destruct");
+    EXPECT_EQ(StepsDone(), "Close BeforeDestruction");
     Settle();
     EXPECT_EQ(StepsDone(), "dtor");
 }
@@ -73,14 +73,14 @@ TEST_F(Forms, HooksRunInOrder) {
 TEST_F(Forms, FailedConstructionReachesTheCaller) {
     EXPECT_THROW(CreateForm<Failing>(nullptr), EError);
     Settle();
-    EXPECT_EQ(StepsDone(), "ctor Destruct dtor");
+    EXPECT_EQ(StepsDone(), "ctor BeforeDestruction dtor");
 }
 
 TEST_F(Forms, AreDeletedWithTheirOwner) {
     auto owner = std::make_unique<QWidget>();
     CreateForm<Diary>(owner.get());
     owner.reset();
-    EXPECT_EQ(StepsDone(), "ctor Construct Destruct dtor");
+    EXPECT_EQ(StepsDone(), "ctor AfterConstruction BeforeDestruction dtor");
 
     StepsDone();
     auto* outer = CreateForm<Diary>(nullptr);
@@ -88,7 +88,7 @@ TEST_F(Forms, AreDeletedWithTheirOwner) {
     StepsDone();
     FreeForm(outer);
     Settle();
-    EXPECT_EQ(StepsDone(), "Destruct Destruct dtor dtor");
+    EXPECT_EQ(StepsDone(), "BeforeDestruction BeforeDestruction dtor dtor");
 }
 
 TEST_F(Forms, ModalResults) {
@@ -147,7 +147,7 @@ TEST_F(Forms, ModalFormMayLoseItsOwner) {
     InNextDialog([&](TZNForm*) { delete owner; });
     EXPECT_EQ(form->ShowModal(), mrCancel);
     EXPECT_FALSE(form);
-    EXPECT_EQ(StepsDone(), "ctor Construct Destruct dtor");
+    EXPECT_EQ(StepsDone(), "ctor AfterConstruction BeforeDestruction dtor");
 }
 
 TEST_F(Forms, GetKeysBeforeTheirControls) {

@@ -92,8 +92,8 @@ void IgnoreTypingBriefly() {
 TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
     : TGuarded(owner, flags | Qt::Window), owner_(owner) {
     TKeyPreview::Install();
-    // If the owner is deleted without FreeForm, it deletes this form too. Destruct() must run
-    // before that, while the form is still complete.
+    // If the owner is deleted without FreeForm, it deletes this form too. BeforeDestruction() must
+    // run before that, while the form is still complete.
     if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunDestruct(); });
 }
 

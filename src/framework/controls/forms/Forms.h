@@ -1,9 +1,9 @@
 // Forms: windows with a result, and with functions to override for opening and closing.
 //
-// Never use new or delete. CreateForm runs Construct() after the constructor, and FreeForm runs
-// Destruct() before the destructor, so that both can call overridden functions. Handlers may
-// process events, which may delete the form: hold it in a QPointer, or in a TFormPtr that deletes
-// it at the end of the scope.
+// Never use new or delete. CreateForm runs AfterConstruction() after the constructor, and FreeForm
+// runs BeforeDestruction() before the destructor, so that both can call overridden functions.
+// Handlers may process events, which may delete the form: hold it in a QPointer, or in a TFormPtr
+// that deletes it at the end of the scope.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -89,8 +89,8 @@ Form* CreateForm(QWidget* owner, Args&&... args) {
     return form;
 }
 
-// Hides a window, runs Destruct() of the form and of all forms that it owns, and deletes the window
-// after its handlers have returned. Accepts any window, and null.
+// Hides a window, runs BeforeDestruction() of the form and of all forms that it owns, and deletes
+// the window after its handlers have returned. Accepts any window, and null.
 void FreeForm(QWidget* form);
 
 // A pointer that frees its window at the end of the scope:
