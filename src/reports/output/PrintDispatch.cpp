@@ -26,8 +26,8 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
 }
 
 // Automatic reports show boxes only in the first run: later, perhaps nobody is there to answer.
-bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
-    return report.IsAutoReport && !showDialog;
+bool IsRepeatedAutoReport(const TBaseReportForm& report, bool wasDialogShown) {
+    return report.IsAutoReport && !wasDialogShown;
 }
 
 void UploadPdfIfChosen(TBaseReportForm& report, TReportLayouts& layout, bool showDialog) {
@@ -39,10 +39,10 @@ void UploadPdfIfChosen(TBaseReportForm& report, TReportLayouts& layout, bool sho
 // --- Reports ---
 
 template <class Output>
-void WritePages(TBaseReportForm& report, bool showDialog) {
+void WritePages(TBaseReportForm& report, bool wasDialogShown) {
     Output output(report.ReportWriter, GetReportHead(report));
     output.DoPrintHeader = report.PrintDoPrintHeader;
-    output.ShowBox = !IsRepeatedAutoReport(report, showDialog);
+    output.ShowBox = !IsRepeatedAutoReport(report, wasDialogShown);
     output.Print();
 }
 
@@ -58,9 +58,9 @@ void Print(TBaseReportForm& report) {
     });
 }
 
-void WritePdf(TBaseReportForm& report, bool showDialog) {
+void WritePdf(TBaseReportForm& report, bool wasDialogShown) {
     report.ReportWriter.SavePdfSettings();
-    WritePages<TZNReportPrintPDF>(report, showDialog);
+    WritePages<TZNReportPrintPDF>(report, wasDialogShown);
     report.LastPdfOK = true;
 }
 
@@ -84,10 +84,10 @@ void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasDialogSho
 }
 
 template <class Output>
-void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
+void WriteLabels(TBaseReportForm& report, Output& labels, bool wasDialogShown) {
     const TWaitCursor wait;
-    labels.ShowBox = showDialog;
-    labels.KeepQuiet = IsRepeatedAutoReport(report, showDialog);
+    labels.ShowBox = wasDialogShown;
+    labels.KeepQuiet = IsRepeatedAutoReport(report, wasDialogShown);
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
     report.OpenTablesForOutput();
@@ -110,13 +110,13 @@ void RunLabelOutput(TBaseReportForm& report) {
     });
 }
 
-void WriteLabelsPdf(TBaseReportForm& report, bool showDialog, bool isSendEMail) {
+void WriteLabelsPdf(TBaseReportForm& report, bool wasDialogShown, bool isSendEMail) {
     TZNLabelLayout& layout = report.LabelLayout;
     layout.UploadFiles.clear();
-    ThrowIfNotSaved(layout.SavePdfSettings(), layout, showDialog);
+    ThrowIfNotSaved(layout.SavePdfSettings(), layout, wasDialogShown);
     TZNLabelPrintPDF labels(report.ReportWriter.ListTitel, layout);
     labels.IsSendEMail = isSendEMail;
-    WriteLabels(report, labels, showDialog);
+    WriteLabels(report, labels, wasDialogShown);
     report.LastLabelPdfOK = true;
 }
 

@@ -80,8 +80,8 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
 }
 
 // Reduces a photo to a printer's resolution, which saves megabytes in PDF files.
-const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
-    const int maxWidth = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
+const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int printedWidth) {
+    const int maxWidth = Rounded(ToPixels(printedWidth) / pixelsPerInch_ * PhotoPixelsPerInch);
     if (picture.text(PhotoKey).isEmpty() || picture.width() <= maxWidth) return picture;
     QImage& photo = photos_[{picture.cacheKey(), maxWidth}];
     if (photo.isNull()) {

@@ -58,7 +58,7 @@ protected:
     void SetResolution(double pixelsPerInch, double unitsPerInch);
 
 private:
-    const QImage& ReducePhoto(const QImage& picture, int width);
+    const QImage& ReducePhoto(const QImage& picture, int printedWidth);
 
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;

@@ -29,10 +29,10 @@ QString PunchDateTimeText(const TOnlineStempelRec& punch, TWKZeitFormat format,
 }
 
 // Returns whether the same punch may succeed later: no answer, or a failure of the service itself.
-bool IsTemporaryFailure(int code) {
+bool IsTemporaryFailure(int resultCode) {
     constexpr int RequestTimeout = -408, TooManyRequests = -429, FirstServerError = -500;
-    return code > hrOK || code <= FirstServerError || code == RequestTimeout ||
-           code == TooManyRequests;
+    return resultCode > hrOK || resultCode <= FirstServerError || resultCode == RequestTimeout ||
+           resultCode == TooManyRequests;
 }
 
 QString QuoteJson(const QString& text) {

@@ -75,6 +75,7 @@ protected:
     // Stores the checked values of the panel. In move mode, also moves all other classes with the
     // same time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
+    // Removes the time of the key's leg. The mass restart board removes those of all legs.
     virtual void StoreTimeRemoval(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     // cell.Zeit is Zeit::Keine if the class had no time.

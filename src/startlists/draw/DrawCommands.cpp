@@ -79,24 +79,24 @@ TStartNrDraw TQVStlErstellenKatForm::CreateDraw() const {
 }
 
 void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
-                                             const QStringList& others) {
+                                             const QStringList& renumbered) {
     int karten = 0;
     RunOrAbort([&] {
         const TWaitCursor wait;
         karten = CreateDraw().CountChangedMaps(command);
     });
-    if (verluste.IsEmpty() && karten == 0 && others.isEmpty()) return;
+    if (verluste.IsEmpty() && karten == 0 && renumbered.isEmpty()) return;
     QString text =
         VerlusteQuestionText("Wollen Sie wirklich neue Startnummern vergeben?", verluste.Text());
     if (karten == 1) text += '\n' + MLText("1 Startnummer bekommt eine andere Karte.");
     if (karten > 1)
         text += '\n' + MLText("%1 Startnummern bekommen eine andere Karte.").arg(karten);
-    if (!others.isEmpty()) {
+    if (!renumbered.isEmpty()) {
         text += '\n' + MLText("Auch diese Staffeln bekommen eine andere Startnummer:") + '\n' +
-                others.mid(0, MostNames).join('\n');
+                renumbered.mid(0, MostNames).join('\n');
     }
-    if (others.size() > MostNames) {
-        text += '\n' + MLText("und %1 weitere Staffeln").arg(others.size() - MostNames);
+    if (renumbered.size() > MostNames) {
+        text += '\n' + MLText("und %1 weitere Staffeln").arg(renumbered.size() - MostNames);
     }
     if (!FrageNein(this, QuestionCaption, text)) Abort();
 }

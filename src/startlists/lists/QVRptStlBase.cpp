@@ -226,9 +226,9 @@ void TQVRptStlBaseForm::WriteMissingStarts(std::vector<TStlStart> starts) {
     }
 }
 
-void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& starts) {
+void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& listedStarts) {
     std::map<std::pair<const TRaceKat*, int>, std::set<int>> teams; // by class and leg
-    for (const TStlStart& start : starts) {
+    for (const TStlStart& start : listedStarts) {
         teams[{start.Staffel->Kat, start.Laeufer->Leg()}].insert(start.Staffel->IdNr);
     }
     std::multimap<int, QString> lines; // by bib number

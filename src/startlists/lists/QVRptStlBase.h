@@ -67,7 +67,7 @@ protected:
     // Lists the runners of restarts who have no start yet, and tells the user what to do.
     void WriteMissingStarts(std::vector<TStlStart> starts);
     // Lists the runners who would start at another time if their restart were calculated again.
-    void WriteOutdatedStarts(const std::vector<TStlStart>& starts);
+    void WriteOutdatedStarts(const std::vector<TStlStart>& listedStarts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);

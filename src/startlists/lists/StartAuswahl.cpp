@@ -47,7 +47,7 @@ void TStartAuswahlForm::DefineRestartLegAuswahl() {
     DefineKatOrLegAuswahl(RestartZ, true);
 }
 
-void TStartAuswahlForm::DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg) {
+void TStartAuswahlForm::DefineKatOrLegAuswahl(const QString& zeitField, bool byRestartLeg) {
     DefineMemAuswahl({{RowKey, ftInteger},
                       {Kat::KatNr, ftInteger},
                       {Kat::KatKurz, ftString},
@@ -56,26 +56,26 @@ void TStartAuswahlForm::DefineKatOrLegAuswahl(const QString& zeitField, bool byL
                       {zeitField, ftInteger},
                       {Kat::KatTyp1, ftInteger},
                       {KatTypName, ftString}},
-                     {.Key = byLeg ? RowKey : Kat::KatNr, .SortBy = {Kat::KatNr}},
+                     {.Key = byRestartLeg ? RowKey : Kat::KatNr, .SortBy = {Kat::KatNr}},
                      {{Kat::KatNr, "Nr", 60},
                       {Kat::KatKurz, "Kurz", 100},
                       {Kat::KatLang, "Lang", 200},
-                      {TeilnSt::LNr, "QV_Strecke", 70, byLeg ? cvShown : cvInternal},
+                      {TeilnSt::LNr, "QV_Strecke", 70, byRestartLeg ? cvShown : cvInternal},
                       {zeitField, "Start", 90, cvShown, ZeitCells()},
                       {KatTypName, "Cat_type", 120},
                       {Kat::KatTyp1, "", 60, cvInternal}});
     ZeitColumn = zeitField;
     mp_KatTyp->show();
-    OnAppendAuswahlRows = [this, byLeg, &katTypDB = AddTable(KatTyp::Table)] {
+    OnAppendAuswahlRows = [this, byRestartLeg, &katTypDB = AddTable(KatTyp::Table)] {
         for (const TRaceKat& kat : ReadKats(KatDB)) {
             for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
-                if (byLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;
+                if (byRestartLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;
                 AppendAuswahlRow({}, {{RowKey, kat.KatNr * LNrsPerLeg + lNr},
                                       {Kat::KatNr, kat.KatNr},
                                       {Kat::KatKurz, kat.KatKurz},
                                       {Kat::KatLang, kat.KatLang},
                                       {TeilnSt::LNr, lNr},
-                                      {ZeitColumn, byLeg ? kat.RestartZ[lNr] : kat.StartZ1},
+                                      {ZeitColumn, byRestartLeg ? kat.RestartZ[lNr] : kat.StartZ1},
                                       {Kat::KatTyp1, kat.KatTyp1},
                                       {KatTypName, GetKatTypName(kat.KatTyp1, katTypDB)}});
             }

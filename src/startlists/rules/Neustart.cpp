@@ -82,7 +82,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
     ShiftNotstartKeepingOrder(kat, std::vector{lNr}, zeit + restartZ - former);
 }
 
-void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart) {
     TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&table});
@@ -93,7 +93,7 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
     if (moved.Notstart != kat.Notstart) StoreNotstarts(katDB, moved);
     katDB.Edit();
     katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
-    katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
+    katDB.FieldByName(Kat::RestartL(lNr)).SetValue(maxGap);
     katDB.Post();
     const bool isOver = std::ranges::any_of(
         teams, [](const TRestartTeam& team) { return team.Ziel < Zeit::Keine; });

@@ -30,7 +30,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 // - If the restart is new, runners who can restart have no start until it is calculated.
 // - If the restart is removed, runners start at the handover again. But if a team has already
 //   finished the leg, calculated starts stay.
-void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call it after the start of the current class has moved by the time `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);

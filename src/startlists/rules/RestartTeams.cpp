@@ -39,9 +39,9 @@ int RestartZeit(int restartZ, int gesamt, int leader) {
     return AddWKZeit(restartZ, std::max(0, SubWKZeit(gesamt, leader)));
 }
 
-int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader) {
+int ComputeRestartStart(const TRestartTeam& team, int restartZ, int maxGap, int leader) {
     if (team.NCKen == Wertung::NichtAngetreten) return Zeit::Keine;
-    if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > restartL) return Zeit::Notstart;
+    if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > maxGap) return Zeit::Notstart;
     return RestartZeit(restartZ, team.Gesamt, leader);
 }
 

@@ -47,7 +47,7 @@ int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 int RestartZeit(int restartZ, int gesamt, int leader);
 // Returns the team's start in the restart: a time, Zeit::Notstart for the mass restart, or
 // Zeit::Keine if the team's first runner didn't start.
-int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
+int ComputeRestartStart(const TRestartTeam& team, int restartZ, int maxGap, int leader);
 
 // A team whose start would change if it were calculated again.
 struct TChangedStart {

@@ -404,10 +404,10 @@ void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
 
 // --- By club ---
 
-void TStartNrDraw::NumberByClub(int firstNr, bool adjustsVakant) {
+void TStartNrDraw::NumberByClub(int firstNr, bool adjustsVakantToPlan) {
     RunAndReassignKombis([&] {
         StoreNumberingMode(false, firstNr);
-        if (adjustsVakant) AdjustAllVakantToPlan();
+        if (adjustsVakantToPlan) AdjustAllVakantToPlan();
         const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {

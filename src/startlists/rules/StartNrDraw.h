@@ -56,9 +56,9 @@ public:
 
     // DrawAllKats() and NumberByClub() also store the way of numbering in the settings.
     void DrawAllKats(int firstNr); // class by class, including the reserve
-    // Numbers the teams club by club, and the vacant places last. With adjustsVakant, first creates
-    // or deletes vacant places as planned.
-    void NumberByClub(int firstNr, bool adjustsVakant);
+    // Numbers the teams club by club, and the vacant places last. With adjustsVakantToPlan, first
+    // creates or deletes vacant places.
+    void NumberByClub(int firstNr, bool adjustsVakantToPlan);
     // Resolves duplicate bib numbers. If two classes overlap, the later one moves behind all
     // classes before it. If two teams of a class have the same number, one of them gets a free
     // number. Then draws numbers for classes without any.
