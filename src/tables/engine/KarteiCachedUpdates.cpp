@@ -143,19 +143,19 @@ void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     isCopyModified_ = false;
 
     TKarteiStoreRecord copied(*this);
-    if (const int slot = FindSlotInCopy(id)) ReadRecordAt(copied, slot);
+    if (const std::optional<int> slot = FindSlotInCopy(id)) ReadRecordAt(copied, *slot);
     record.Assign(copied);
     back.Dismiss();
 }
 
-// Finds a record in the copy that collects cached updates. Returns 0 if no record has this ID.
-int TKarteiStore::FindSlotInCopy(int id) {
+// Finds a record by its ID in the copy that collects cached updates.
+std::optional<int> TKarteiStore::FindSlotInCopy(int id) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     for (int slot = 1; id != 0 && slot <= cursor_->PhysicalRecordsUsed(); ++slot) {
         cursor_->ReadRecordInto(slot, image.data(), dirForward);
         if (TKarteiCursor::RecordHeader(image.data()).ID == id) return slot;
     }
-    return 0;
+    return {};
 }
 
 // Uses the table again instead of its copy for cached updates, and finds the record there. If the

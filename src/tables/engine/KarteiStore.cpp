@@ -241,7 +241,8 @@ TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
 TBookmark TKarteiStore::BookmarkOfForeignRecord(const TStoreRecord& other) {
     const int id = PlaceOf(other).ID;
     const int number = TKarteiCursor::RecordHeader(ImageOf(other)).Number;
-    const TPlace place = {parked_.Cursor && number != 0 ? FindSlotInCopy(id) : number, id};
+    const TPlace place = {parked_.Cursor && number != 0 ? FindSlotInCopy(id).value_or(0) : number,
+                          id};
     return {reinterpret_cast<const char*>(&place), sizeof place};
 }
 

@@ -90,7 +90,7 @@ private:
     }
     void CheckNotFiltering() const;
     static TPlace PlaceOf(const TStoreRecord& record);
-    int FindSlotInCopy(int id);
+    std::optional<int> FindSlotInCopy(int id);
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);

@@ -85,7 +85,6 @@ void TKarteiTable::SetKeyFieldCount(int value) {
 }
 
 void TKarteiTable::FillKey(TKeyPurpose purpose, const QVariantList& values) {
-    FinishEditing();
     if (Store().IndexFields().empty()) {
         throw EDatabaseError("No fields defined for the current index");
     }
@@ -132,6 +131,7 @@ void TKarteiTable::GotoNearest() {
 }
 
 bool TKarteiTable::FindKey(const QVariantList& keyValues) {
+    FinishEditing();
     FillKey(kpSearch, keyValues);
     return GotoKey();
 }
@@ -155,6 +155,7 @@ void TKarteiTable::EditRangeEnd() {
 }
 
 void TKarteiTable::SetRange(const QVariantList& startValues, const QVariantList& endValues) {
+    FinishEditing();
     FillKey(kpRangeStart, startValues);
     FillKey(kpRangeEnd, endValues);
     ApplyRange();
