@@ -293,7 +293,7 @@ void RegisterWindows() {
     };
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);
-    InstallWebOutputs();
+    InstallPublishAndExportOutputs();
     InstallPrintOutputs();
     InstallLayoutEditors();
     WINDOW(TOLExtrasReportsForm);

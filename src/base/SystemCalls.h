@@ -5,8 +5,8 @@
 #include <ctime>
 #include <string>
 
-int SystemCodePage(); // for 8-bit texts; 0 if the system has none
-int SystemLanguage(); // Windows' number for language and country
+int SystemCodePage();         // for 8-bit texts; 0 if the system has none
+int SystemLanguageOrGerman(); // Windows' number for language and country
 std::tm ToLocalTime(std::time_t time);
 std::string SystemComputerName(); // UTF-8
 std::uint32_t SystemProcessID();

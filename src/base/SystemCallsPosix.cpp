@@ -12,7 +12,7 @@ int SystemCodePage() {
     return 0;
 }
 
-int SystemLanguage() {
+int SystemLanguageOrGerman() {
     const int german = 1031;
     return german;
 }

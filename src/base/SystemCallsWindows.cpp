@@ -12,7 +12,7 @@ int SystemCodePage() {
     return static_cast<int>(GetACP());
 }
 
-int SystemLanguage() {
+int SystemLanguageOrGerman() {
     return static_cast<int>(GetSystemDefaultLCID());
 }
 

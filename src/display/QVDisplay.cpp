@@ -33,7 +33,7 @@ std::optional<QStringList> ReadLines(TText fileName) {
 
 // Runs a function with the display board. Shows the board again if the user has closed its window.
 template <class Work>
-void RunOnBoardAndShow(const Work& work) noexcept try {
+void RunOnBoardAndUnhide(const Work& work) noexcept try {
     if (!board) return;
     work(*board);
     if (board->isHidden()) board->show();
@@ -60,17 +60,17 @@ QV_ENTRY CloseDevice() {
 }
 
 QV_ENTRY DrawDisplay(quint8 mode) {
-    RunOnBoardAndShow(
+    RunOnBoardAndUnhide(
         [=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.gb_Board->show(); });
 }
 
 QV_ENTRY ClearDisplay(quint8 mode) {
-    RunOnBoardAndShow(
+    RunOnBoardAndUnhide(
         [=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.ClearBoard(); });
 }
 
 QV_ENTRY ShowDescription(TText kat, TText leg, TText control, quint8 kind) {
-    RunOnBoardAndShow([=](TForm& b) {
+    RunOnBoardAndUnhide([=](TForm& b) {
         b.fld_KatKurz->setText(DecodeAnsi(kat));
         b.fld_LNr->setText(DecodeAnsi(leg));
         b.fld_Posten->setText(DecodeAnsi(control));
@@ -80,49 +80,49 @@ QV_ENTRY ShowDescription(TText kat, TText leg, TText control, quint8 kind) {
 // --- Clocks ---
 
 QV_ENTRY ShowClockTime(TText time) {
-    RunOnBoardAndShow([=](TForm& b) { b.ShowClock(DecodeAnsi(time)); });
+    RunOnBoardAndUnhide([=](TForm& b) { b.ShowClock(DecodeAnsi(time)); });
 }
 
 QV_ENTRY StartClockTime(TText time) {
-    RunOnBoardAndShow([](TForm& b) { b.StartClock(); });
+    RunOnBoardAndUnhide([](TForm& b) { b.StartClock(); });
 }
 
 QV_ENTRY ClearClock() {
-    RunOnBoardAndShow([](TForm& b) { b.ClearClock(); });
+    RunOnBoardAndUnhide([](TForm& b) { b.ClearClock(); });
 }
 
 QV_ENTRY ShowRunnerTime(TText time, TText behind) {
-    RunOnBoardAndShow([=](TForm& b) { b.ShowRunnerTime(DecodeAnsi(time), DecodeAnsi(behind)); });
+    RunOnBoardAndUnhide([=](TForm& b) { b.ShowRunnerTime(DecodeAnsi(time), DecodeAnsi(behind)); });
 }
 
 QV_ENTRY StartRunnerTime(TText time, TText behind, quint8 format) {
     const TWKZeitFormat known = format <= SSMMSSHH ? TWKZeitFormat(format) : SSMMSS;
-    RunOnBoardAndShow(
+    RunOnBoardAndUnhide(
         [=](TForm& b) { b.StartRunnerClock(DecodeAnsi(time), DecodeAnsi(behind), known); });
 }
 
 QV_ENTRY StopRunnerTime() {
-    RunOnBoardAndShow([](TForm& b) { b.StopRunnerClock(); });
+    RunOnBoardAndUnhide([](TForm& b) { b.StopRunnerClock(); });
 }
 
 // --- Teams ---
 
 QV_ENTRY ShowRunnerPrewarning(TText startNr, TText leg, TText time, TText name, TText team) {
-    RunOnBoardAndShow([=](TForm& b) {
+    RunOnBoardAndUnhide([=](TForm& b) {
         b.AddPrewarning(DecodeAnsi(leg).toInt(), DecodeAnsi(time) + "   " + DecodeAnsi(startNr));
     });
 }
 
 QV_ENTRY ShowLeadingRunner(TText place, TText startNr, TText time, TText behind, TText name,
                            TText team, TText nation) {
-    RunOnBoardAndShow([=](TForm& b) {
+    RunOnBoardAndUnhide([=](TForm& b) {
         b.Leader.Show(DecodeAnsi(place), DecodeAnsi(startNr), DecodeAnsi(time), DecodeAnsi(name),
                       DecodeAnsi(team), DecodeAnsi(nation));
     });
 }
 
 QV_ENTRY ShowFinishedNumber(TText kat, TText leg, TText count) {
-    RunOnBoardAndShow(
+    RunOnBoardAndUnhide(
         [=](TForm& b) { b.ShowFinishedNumber(DecodeAnsi(leg).toInt(), DecodeAnsi(count)); });
 }
 
@@ -134,23 +134,23 @@ QV_ENTRY ShowNexttoBeatRunner() {}
 // --- Lists ---
 
 QV_ENTRY ShowList(TText fileName, quint8 mode) {
-    RunOnBoardAndShow([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
+    RunOnBoardAndUnhide([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
 }
 
 QV_ENTRY ShowCurrentList(TText fileName, quint8 mode) {
-    RunOnBoardAndShow([=](TForm& b) {
+    RunOnBoardAndUnhide([=](TForm& b) {
         if (const auto lines = ReadLines(fileName)) b.ShowCurrentList(*lines);
     });
 }
 
 QV_ENTRY ClearList(quint8 mode) {
-    RunOnBoardAndShow([](TForm& b) { b.ClearList(); });
+    RunOnBoardAndUnhide([](TForm& b) { b.ClearList(); });
 }
 
 QV_ENTRY ListPgUp() {
-    RunOnBoardAndShow([](TForm& b) { b.ScrollList(-1); });
+    RunOnBoardAndUnhide([](TForm& b) { b.ScrollList(-1); });
 }
 
 QV_ENTRY ListPgDn() {
-    RunOnBoardAndShow([](TForm& b) { b.ScrollList(1); });
+    RunOnBoardAndUnhide([](TForm& b) { b.ScrollList(1); });
 }

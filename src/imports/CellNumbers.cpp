@@ -10,7 +10,7 @@ struct TCellNumber {
     bool IsAmbiguous = false; // "1.200": thousands or decimals
 };
 
-std::optional<TCellNumber> ParseCellNumber(const QString& cell) {
+std::optional<TCellNumber> ParseNumber(const QString& cell) {
     if (cell.isEmpty()) return {}; // shortcut, since most cells are empty
     static const QRegularExpression number(
         R"(^([+-]?)(\d{1,3}(?:([.,'’ ])\d{3})(?:\3\d{3})*|\d+)(?:(?!\3)[.,](\d+))?$)");
@@ -32,7 +32,7 @@ std::optional<int> ParseWholeNumber(const QString& cell) {
     bool isWhole = false;
     const int plain = cell.toInt(&isWhole);
     if (isWhole) return plain;
-    const std::optional<TCellNumber> number = ParseCellNumber(cell);
+    const std::optional<TCellNumber> number = ParseNumber(cell);
     if (!number || number->HasDecimals ||
         std::abs(number->Value) > std::numeric_limits<int>::max()) {
         return {};
@@ -43,6 +43,6 @@ std::optional<int> ParseWholeNumber(const QString& cell) {
 std::optional<double> ParseAmount(const QString& cell) {
     static const QRegularExpression currency(R"(\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)");
     static const QRegularExpression noCents(R"([.,][-–—]+\s*$)");
-    const auto number = ParseCellNumber(QString(cell).remove(currency).remove(noCents));
+    const auto number = ParseNumber(QString(cell).remove(currency).remove(noCents));
     return number && !number->IsAmbiguous ? std::optional(number->Value) : std::nullopt;
 }

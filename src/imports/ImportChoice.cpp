@@ -74,6 +74,6 @@ void TImportChoice::RestrictDeletionIn(TZNCheckbox& deletingBox) {
     });
 }
 
-QString OptionText(const TZNCheckbox& box) {
+QString CaptionWithYesOrNo(const TZNCheckbox& box) {
     return box.text() + ": " + MLText(box.isChecked() ? "Ja" : "Nein");
 }

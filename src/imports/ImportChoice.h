@@ -59,4 +59,5 @@ private:
     std::vector<TChoice> choices_;
 };
 
-QString OptionText(const TZNCheckbox& box); // for the protocol: the caption with "Ja" or "Nein"
+QString
+CaptionWithYesOrNo(const TZNCheckbox& box); // for the protocol: the caption with "Ja" or "Nein"

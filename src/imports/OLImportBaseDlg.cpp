@@ -32,9 +32,9 @@ TZNRadioButton* TOLImportBaseForm::AddFormatButton(const char* name, const QStri
     return button;
 }
 
-void TOLImportBaseForm::Construct() {
+void TOLImportBaseForm::AfterConstruction() {
     ImportHandler.ReadFromIni();
-    TBaseDlgForm::Construct();
+    TBaseDlgForm::AfterConstruction();
     ReadSettings();
 }
 

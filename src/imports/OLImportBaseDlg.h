@@ -52,7 +52,7 @@ protected:
     QString CSVApp;         // program code, if it isn't "QV" or "AM"
     bool IsArchive = false; // the import goes into the archive
 
-    void Construct() override;
+    void AfterConstruction() override;
 
 private:
     TZNRadioButton* FormatOfFile() const;

@@ -116,7 +116,7 @@ void TOLRptImportBaseForm::AfterVisible() {
 
 // Returns false if the import only adds records, or only applies what has changed in another
 // program's list since the last import.
-bool TOLRptImportBaseForm::OverwritesEnteredValues() const {
+bool TOLRptImportBaseForm::NeedsOverwriteQuestion() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
@@ -124,7 +124,7 @@ bool TOLRptImportBaseForm::OverwritesEnteredValues() const {
 // Closes the tables while a question is open, so that other PCs can use them. If they change the
 // data so that another question is due, asks that one too.
 bool TOLRptImportBaseForm::ConfirmRunAndLockTables() {
-    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesEnteredValues()) {
+    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !NeedsOverwriteQuestion()) {
         return ConfirmStart() && LockTablesOrReport();
     }
     const auto forget = qScopeGuard([this] { Zeilen.clear(); });

@@ -197,7 +197,7 @@ protected:
 private:
     bool ConfirmWithFileInfo(const QString& question, bool isHarmless = false);
     bool ConfirmStart();
-    bool OverwritesEnteredValues() const;
+    bool NeedsOverwriteQuestion() const;
     bool LockTablesOrReport();
     // Returns the question that names what the import deletes or replaces, if anything.
     QString VerlusteQuestion();

@@ -46,7 +46,7 @@ bool IsMet(TNeeds needs) {
     case TNeeds::WK:
         return wk;
     case TNeeds::WKVerz:
-        return !WKVerzToRepair().isEmpty();
+        return !OpenOrDamagedWKVerz().isEmpty();
     case TNeeds::Archiv:
         return archiv;
     case TNeeds::WKAndArchiv:
@@ -57,8 +57,8 @@ bool IsMet(TNeeds needs) {
     return true;
 }
 
-void DeleteCopyMarksAndWarn(QWidget* owner, const QString& folder) {
-    const QStringList pcs = DeleteCopyMarksAndListPCs(folder);
+void DeleteCopiedOpenMarksAndWarn(QWidget* owner, const QString& folder) {
+    const QStringList pcs = DeleteCopiedOpenMarksAndListPCs(folder);
     if (pcs.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
                 MLText("Dieser Wettkampf ist auch anderswo offen, in einer Kopie des Ordners, oder "
@@ -91,7 +91,7 @@ TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owne
     });
 }
 
-void TQVMainForm::Destruct() {
+void TQVMainForm::BeforeDestruction() {
     CloseWK();
     SetDamagedWKVerz({});
 }
@@ -236,7 +236,7 @@ void TQVMainForm::OpenWK() {
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
-    DeleteCopyMarksAndWarn(this, folder);
+    DeleteCopiedOpenMarksAndWarn(this, folder);
     // After a failure, the settings must not name a competition, since none is open.
     auto clearOnFailure = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
@@ -328,7 +328,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TOpenFunkpostenMsg>()) {
         MenuItem("miSpFunkposten")->OnClick();
     } else if (message.As<TWKRepairedMsg>()) {
-        AppCfg().LastWKVerz = WKVerzToRepair();
+        AppCfg().LastWKVerz = OpenOrDamagedWKVerz();
         ReopenWKIfNeeded(TAfterAction::OpenWK, true);
         // Stores the repaired competition, so that the next start opens it.
         AppCfg().WriteAppCfgWKVerz();

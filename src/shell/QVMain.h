@@ -20,7 +20,7 @@ protected:
     bool AfterDlgReport(int code) override;
     bool SendMailsReport(int code, QWidget* report) override;
     void HandleMessage(TZNMessage& message) override;
-    void Destruct() override;
+    void BeforeDestruction() override;
 
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);

@@ -9,7 +9,7 @@ TQVRptWKReparierenForm::TQVRptWKReparierenForm(QWidget* owner)
 
 void TQVRptWKReparierenForm::OpenRepairWK() {
     WKDaten = std::make_unique<TRepairDaten<TQVWKDaten>>();
-    WKDaten->Create(WKVerzToRepair());
+    WKDaten->Create(OpenOrDamagedWKVerz());
 }
 
 QString TQVRptWKReparierenForm::LostSettingsText() const {

@@ -43,12 +43,12 @@ TQVWKKopierenForm::TQVWKKopierenForm(QWidget* owner)
     miRestoreGrid->setText("Zuruecksetzen");
     miRestoreGrid->setEnabled(true);
     miRestoreGrid->show();
-    AddSourceControls();
+    AddSourceAndTargetControls();
     AddOptions();
     Progressbar = AddControl<TZNProgressbar>(Items, "Progressbar");
 }
 
-void TQVWKKopierenForm::AddSourceControls() {
+void TQVWKKopierenForm::AddSourceAndTargetControls() {
     TZNGroupbox* group = AddGroup(Items, "gb_Quelle", "Von welchem Wettkampf?");
     Items->setStretchFactor(group, 1);
     fld_QuellWKs = Named("fld_QuellWKs", new TZNAuswahlGrid);
@@ -250,7 +250,7 @@ void TQVWKKopierenForm::ValidateData() {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }
     TQVWKDaten().Create(QuellVerz); // converts older data, and throws if something is wrong
-    if (CloseTablesAndTestInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
+    if (CloseAllTablesAndTestInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
 }

@@ -41,7 +41,7 @@ protected:
     void FreeObjects() override;
 
 private:
-    void AddSourceControls();
+    void AddSourceAndTargetControls();
     void AddOptions();
     void ReadQuellListe();
 

@@ -98,7 +98,7 @@ protected:
 
     bool Creating = true; // false once the program has started
 
-    void Construct() override;
+    void AfterConstruction() override;
     void HandleMessage(TZNMessage& message) override;
     void FormCloseQuery(bool& canClose) override;
     void FormClose(TCloseAction& action) override;

@@ -37,7 +37,7 @@ constexpr char BuildDateKey[] = "BuildDate"; // build date of the program that r
 
 // --- Start ---
 
-void TWKMainForm::Construct() {
+void TWKMainForm::AfterConstruction() {
     const TWaitCursor wait;
     SetMainForm(this);
     InitMenus();
@@ -140,7 +140,7 @@ void TWKMainForm::OpenLastOrLocalWK() {
         if (inhalt == wiThisApp || inhalt == wiUnreadable) {
             cfg.LastWKVerz = folder;
             Guarded([this] { OpenWK(); });
-            if (!WKVerzToRepair().isEmpty()) return; // the competition is open or damaged
+            if (!OpenOrDamagedWKVerz().isEmpty()) return; // the competition is open or damaged
             inhalt = TidyAndInspectWKFolder(folder, "QV", true);
         }
         // If the folder exists now, the question doesn't say that it is missing: the network may

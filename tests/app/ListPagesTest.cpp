@@ -366,7 +366,7 @@ protected:
         for (const TLabelFeld& feld : layout.FeldListe) {
             const bool isFixed = feld.FeldId == Feld::Text;
             if (!isFixed && Names.contains(feld.FeldId)) continue;
-            const QString text = isFixed ? feld.GetFixedText() : SampleOf(feld.FeldId);
+            const QString text = isFixed ? feld.FixedTextToDraw() : SampleOf(feld.FeldId);
             const QFont font = TPageCanvas::FontOf(feld.Font ? *feld.Font : layout.DefaultFont);
             const double room = std::min<double>(feld.Breite, width - feld.XPos);
             EXPECT_LE(QFontMetricsF(font).horizontalAdvance(text), TPageCanvas::Pixels(room * 10))

@@ -35,7 +35,7 @@ protected:
         EXPECT_FALSE(Main->IsWKOpen());
         EXPECT_TRUE(Main->MenuItem("miWKReparieren")->isEnabled());
         EXPECT_FALSE(Main->MenuItem("miWKSichern")->isEnabled());
-        EXPECT_EQ(WKVerzToRepair(), Verz);
+        EXPECT_EQ(OpenOrDamagedWKVerz(), Verz);
     }
     static bool IsOnScreen(const QWidget* window) {
         return window->screen()->availableGeometry().contains(window->frameGeometry());

@@ -414,7 +414,7 @@ TEST_F(VerteilungList, ShowsUnforkedCoursesForAllRunners) {
     EXPECT_THAT(Lines(),
                 testing::IsSupersetOf({Says("1|L1|Wald|#1 Wald|1,500"), Says("2|L2|Park|AA|")}));
     EXPECT_TRUE(Record(2).contains("\"Wald\";#1;\"1,500\";"));
-    InstallWebOutputs();
+    InstallPublishAndExportOutputs();
     InNextDialog([](TZNForm* dialog) { Press(dialog, "Esc"); });
     Click(window->miExport);
     Click(window->miExportBahnVerteilungKurz);
@@ -443,7 +443,7 @@ TEST_F(VerteilungList, ExportsBothLayouts) {
                                 ';' + Z + ";\r\n"));
     EXPECT_EQ(Record(3), "???");
 
-    InstallWebOutputs();
+    InstallPublishAndExportOutputs();
     InNextDialog([](TZNForm* dialog) { Press(dialog, "Esc"); });
     Click(window->miExport);
     Click(window->miExportBahnVerteilungKurz);

@@ -54,7 +54,7 @@ TEST(GridSearch, TableIsSortedLikeTheGrid) {
     view.Column("Vorname").SetSortOrder(soDescending);
     SortGridByIndex(view, teilnStDB);
     EXPECT_EQ(teilnStDB.IndexName(), "Name");
-    EXPECT_EQ(view.SortedColumns(),
+    EXPECT_EQ(view.SortingColumns(),
               (std::vector<TZNGridColumn*>{&view.Column("Name"), &view.Column("Vorname")}));
     view.ClearSorting();
     view.Column("Jgg").SetSortOrder(soAscending); // without an index

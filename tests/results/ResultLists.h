@@ -17,7 +17,7 @@ class ResultTest : public testing::Test {
 protected:
     ResultTest() {
         InstallZNStyle();
-        InstallWebOutputs();
+        InstallPublishAndExportOutputs();
         InstallPrintOutputs();
         AppCfg().AppInstallVerz = QCoreApplication::applicationDirPath() + '/';
         QDir().mkpath(AppCfg().GetAppSettingsSubVerz("Cfg"));

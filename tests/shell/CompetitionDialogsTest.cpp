@@ -405,7 +405,7 @@ TEST_F(CompetitionDialogs, DamagedCompetitionCanBeSelectedForRepair) {
     EXPECT_TRUE(ShownBoxes().last().contains("Reparieren"));
     EXPECT_FALSE(AktWK());
     EXPECT_TRUE(Main->MenuItem("miWKReparieren")->isEnabled());
-    EXPECT_EQ(WKVerzToRepair(), damaged);
+    EXPECT_EQ(OpenOrDamagedWKVerz(), damaged);
 }
 
 TEST_F(CompetitionDialogs, RootFolders) {

@@ -145,7 +145,7 @@ TEST_F(SettingsDialogs, CancelRemovesTheFoldersOfAPreset) {
 
 TEST_F(SettingsDialogs, FirstStart) {
     const QString standard = RoamingAppDataFolder() + "Tessarivandel/";
-    const QString offered = DataRootFolder() + "TessarivandelV12";
+    const QString offered = ParentOfDataFolders() + "TessarivandelV12";
     QFile::remove(AppCfg().GetAppRootIniDateiname());
     ASSERT_TRUE(QDir(offered).removeRecursively());
     InNextDialog([](TZNForm* language) { Press(language, "Esc"); });

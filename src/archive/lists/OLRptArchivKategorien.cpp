@@ -26,7 +26,7 @@ TOLRptArchivKategorienForm::TOLRptArchivKategorienForm(QWidget* owner, const cha
         {Feld::KatDoResult, FormattedField(KatDB, ArKat::KatDoResult, yesOrNo)},
         {Feld::AlterVon, Number(KatDB, ArKat::AlterVon)},
         {Feld::AlterBis, Number(KatDB, ArKat::AlterBis)},
-        KatFelder(KatDB, KeyFromField(KatDB, ArKat::KatNr), true),
+        KatFelder(KatDB, KeyReaderForField(KatDB, ArKat::KatNr), true),
     });
 }
 

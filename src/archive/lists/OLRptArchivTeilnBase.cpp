@@ -50,8 +50,8 @@ void TOLRptArchivTeilnBaseForm::DeclareLabelFields() {
         {Feld::Startgeld, nothing},
         {Feld::Bezahlt, nothing},
         {DefineArTeilnLabelFields, writeRunner},
-        ClubFelder(ClubDB, KeyFromField(TeilnDB, ArTeiln::ClubNr)),
-        AdressFelder(AdressDB, KeyFromField(TeilnDB, ArTeiln::AdressIdNr)),
+        ClubFelder(ClubDB, KeyReaderForField(TeilnDB, ArTeiln::ClubNr)),
+        AdressFelder(AdressDB, KeyReaderForField(TeilnDB, ArTeiln::AdressIdNr)),
     });
 }
 

@@ -67,7 +67,7 @@ TOLRptArchivTeilnClubsForm::TOLRptArchivTeilnClubsForm(QWidget* owner)
                     {"Chipnr", ArTeiln::ByChipNr}});
     ReportWriter.TeilnReportTyp = trtClub;
     SetGruppenTable(ClubDB);
-    const TListKey clubNr = KeyFromField(ClubDB, Club::ClubNr);
+    const TListKey clubNr = KeyReaderForField(ClubDB, Club::ClubNr);
     Header().Add({
         ClubFelder(ClubDB, clubNr),
         {Feld::Verein, [this, clubNr] { return WithCount(GetClubText(clubNr(), ClubDB, true)); }},

@@ -16,7 +16,7 @@ TOLRptArchivTeilnehmerForm::TOLRptArchivTeilnehmerForm(QWidget* owner)
     btn_SelectAdressen->setToolTip("Nur die Teilnehmer mit Adressen auswaehlen");
     btn_SelectAdressen->OnClick = [this] { btn_SelectAdressenClick(); };
     AuswahlMenu->Items->addWidget(btn_SelectAdressen, 0, Qt::AlignVCenter);
-    Line(1).Add({AdressFelder(AdressDB, KeyFromField(TeilnDB, ArTeiln::AdressIdNr))});
+    Line(1).Add({AdressFelder(AdressDB, KeyReaderForField(TeilnDB, ArTeiln::AdressIdNr))});
 }
 
 void TOLRptArchivTeilnehmerForm::DefineAuswahl() {

@@ -166,10 +166,10 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
 
 // --- Saving ---
 
-void TOLArchivBearbeitenForm::CheckTeiln() {
+void TOLArchivBearbeitenForm::CheckTeilnAndLinkNewClub() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckPerson(check, WorkDB);
-    spClub->CheckAndLinkNewClub();
+    spClub->CheckClubAndLinkIfNew();
     if (!spClub->IsNewRecord()) CheckClubExists(check, WorkDB, ClubDB);
 }
 

@@ -56,7 +56,7 @@ bool FocusNextDoublette(TZNGridView& view, const QStringList& fields) {
 
 QStringList SortingFields(const TZNGridView& view) {
     QStringList fields;
-    for (const auto& columns : {view.GroupedColumns(), view.SortedColumns()}) {
+    for (const auto& columns : {view.GroupingColumns(), view.SortingColumns()}) {
         for (const TZNGridColumn* column : columns) fields += column->FieldName();
     }
     return fields;

@@ -264,7 +264,7 @@ void TOLArchivBearbeitenForm::InitNewRecord() {
 void TOLArchivBearbeitenForm::ValidateRecord() {
     switch (View()) {
     case vwTeiln:
-        return CheckTeiln();
+        return CheckTeilnAndLinkNewClub();
     case vwClub:
         return CheckClub();
     case vwKat:

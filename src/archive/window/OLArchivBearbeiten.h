@@ -111,7 +111,7 @@ private:
     void SetGridOrderForMode();
     void ReloadRunnersInChosenMode();
     void miJumpDoubletteClick();
-    void CheckTeiln();
+    void CheckTeilnAndLinkNewClub();
     void StoreTeilnAndPanels(const TStore& store);
 
     // ArchivClubs.cpp

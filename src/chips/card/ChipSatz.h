@@ -189,7 +189,7 @@ private:
     TCardRun BuildCardRun() const;
     TStempelRec ToStored(TStempelRec punch) const;
     bool IsPunchOf(const TStempelRec& punch, int sollCodeNr) const;
-    bool IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const;
+    bool IsCurrentRunPunchOf(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
     void MoveCreditedPunchesIntoPlace();
@@ -202,4 +202,4 @@ private:
 
 // Returns whether the runner's card was read. If so, its first record becomes chipDB's current one.
 bool IsChipRead(int idNr, TDataSet& chipDB);
-void DeleteChip(int idNr, TDataSet& chipDB); // all records of the card
+void DeleteChipOfLaeufer(int idNr, TDataSet& chipDB); // all records of the card

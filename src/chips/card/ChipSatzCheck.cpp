@@ -7,7 +7,7 @@ bool TChipSatz::IsPunchOf(const TStempelRec& punch, int sollCodeNr) const {
     return punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr);
 }
 
-bool TChipSatz::IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const {
+bool TChipSatz::IsCurrentRunPunchOf(const TTeilnStempel& punch, int sollCodeNr) const {
     return !punch.IsFromEarlierRun && IsPunchOf(punch, sollCodeNr);
 }
 
@@ -105,7 +105,7 @@ bool TChipSatz::CheckCode() {
     const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
     const auto withMatch = [&](int ist, int soll) {
         const bool matches = Stempel[ist].CodeZeit != Zeit::Credited &&
-                             IsCurrentPunchOf(Stempel[ist], Sollposten[soll]);
+                             IsCurrentRunPunchOf(Stempel[ist], Sollposten[soll]);
         return matches ? 1 + best(ist + 1, soll + 1) : -1;
     };
     for (int ist = anzIst; ist >= 0; --ist) {
@@ -246,7 +246,7 @@ QString TChipSatz::Merge(const TChipSatz& other) {
         if (!missing.IsPlaceholder() || missing.PNr <= 0) continue;
         const auto found = std::ranges::find_if(other.Stempel, [&](const TTeilnStempel& punch) {
             return punch.PNr == missing.PNr && !punch.IsPlaceholder() &&
-                   IsCurrentPunchOf(punch, missing.CodeNr);
+                   IsCurrentRunPunchOf(punch, missing.CodeNr);
         });
         if (found == other.Stempel.end()) continue;
         taken += QString(" %1(%2)").arg(missing.PNr).arg(missing.CodeNr);

@@ -183,7 +183,7 @@ bool IsChipRead(int idNr, TDataSet& chipDB) {
                        chipDB.FieldByName(Chip::ChipNr).AsInteger());
 }
 
-void DeleteChip(int idNr, TDataSet& chipDB) {
+void DeleteChipOfLaeufer(int idNr, TDataSet& chipDB) {
     while (chipDB.Locate(Chip::IdNr, idNr)) chipDB.Delete();
 }
 

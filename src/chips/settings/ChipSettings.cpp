@@ -60,11 +60,11 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
         if (!box) Abort();
         box->StepStatus(false);
     };
-    box->InitBar(1, zeiten.MaxStepCount());
+    box->InitBar(1, zeiten.MaxProgressStepCount());
     box->Show();
     if (!zeiten.HasWrongZiele()) return;
     if (!box) Abort();
-    box->InitBar(1, zeiten.MaxStepCount());
+    box->InitBar(1, zeiten.MaxProgressStepCount());
     box->WriteLabel("Korrigiere Start-/Zielzeiten ...");
     zeiten.CorrectWrongZiele();
 }

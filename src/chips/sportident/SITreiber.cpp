@@ -265,7 +265,7 @@ QString TSITreiber::GetHWFunction(char msMode, const TPostenDaten& daten) {
 
 // --- The backup memory ---
 
-int TSITreiber::BackupEndAddress() const {
+int TSITreiber::BackupDataEndAddress() const {
     const TPostenDaten& station = state_->Station;
     return station.BackupPointer + (station.IsBackupOverflow ? RingSize : 0);
 }
@@ -285,10 +285,10 @@ QByteArray TSITreiber::ReadBackup(int address, int count) {
 }
 
 bool TSITreiber::ReadBDataSICardExt(int& address, TSIBlockList& blocks) {
-    if (address + SIBlockSize > BackupEndAddress()) return true;
+    if (address + SIBlockSize > BackupDataEndAddress()) return true;
     blocks += ReadBackup(address, SIBlockSize);
     address += SIBlockSize;
-    return address + SIBlockSize > BackupEndAddress();
+    return address + SIBlockSize > BackupDataEndAddress();
 }
 
 void TSITreiber::ComputeBackupSICards(const TSIBlockList& blocks) {
@@ -302,7 +302,7 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
                                      TSIOnlineStempelList& punches) {
     punches.Clear();
     const int size = SIBackupRecordSize(extended);
-    const int end = std::min(endAddress, BackupEndAddress());
+    const int end = std::min(endAddress, BackupDataEndAddress());
     const int count = std::min(SIBlockSize, end - address) / size * size;
     if (count <= 0) return true;
     const QByteArray bytes = ReadBackup(address, count);

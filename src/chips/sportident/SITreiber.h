@@ -80,7 +80,7 @@ private:
     std::optional<QByteArray> SendAndAwaitAnswer(int command, const QByteArray& data, int tries);
     QByteArray SendAndAwaitAnswerOrAbort(int command, const QByteArray& data = {});
     QByteArray ReadBackup(int address, int count);
-    int BackupEndAddress() const;
+    int BackupDataEndAddress() const;
     void WaitForMillisecond(int from, int to);
 
     void ProcessFrames(bool isInputComplete);

@@ -33,7 +33,7 @@ bool KombiFitsBahn(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
                                      const TImportStaffeln& staffeln) {
     TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
-    ComputeCommonTeile(bahnen, dbs.BahnTeilDB);
+    ComputeUnforkedTeile(bahnen, dbs.BahnTeilDB);
     TVerteilungFindings findings;
     std::set<int> lost;
     for (const TKatBahnen& kat : staffeln.Kats) {

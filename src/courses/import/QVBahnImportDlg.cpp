@@ -84,7 +84,7 @@ void TQVBahnImportForm::WriteImportOptions() {
     ImportHandler.ImportIdentField = ident_.Value().toString();
     ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), posten_.OptionText(),
                                    gb_Staffeln->Caption() + ' ' +
-                                       OptionText(*fld_DeleteBahnverteilung)};
+                                       CaptionWithYesOrNo(*fld_DeleteBahnverteilung)};
     if (rb_CSV->isChecked()) ImportHandler.ImportOptions.insert(2, ident_.OptionText());
     options_.ImportPostenNeu = posten_.Value().toBool();
     options_.DeleteBahnVerteilung = fld_DeleteBahnverteilung->isChecked();

@@ -156,12 +156,12 @@ void TQVRptBahnImportForm::AfterImport() {
     current.ReassignLostBahnenByName(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
         wrongMaps_ = FindObsoleteMaps(*before_, current);
-        obsoleteKombis_.clear();
+        kombisMissingInFile_.clear();
         DeleteVerteilung();
     } else {
         wrongMaps_ = FindWrongMaps(*before_, current);
         renumberedVarianten_ = FindRenumberedVarianten(*before_, current);
-        obsoleteKombis_ = FindObsoleteKombis(*before_, current, importedTeile_);
+        kombisMissingInFile_ = FindKombisMissingInFile(*before_, current, importedTeile_);
     }
     const TImportStaffeln staffeln(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
@@ -207,7 +207,7 @@ void TQVRptBahnImportForm::WriteWarnings() {
     WriteLaeufer("Laeufer, deren Variante jetzt eine andere Nummer hat: Karten vergleichen",
                  CountLaeufer(renumberedVarianten_), renumberedVarianten_);
     WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
-                 static_cast<int>(obsoleteKombis_.size()), obsoleteKombis_);
+                 static_cast<int>(kombisMissingInFile_.size()), kombisMissingInFile_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) {
         WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");

@@ -49,6 +49,6 @@ private:
     QStringList CodeNrFehlerList;
     std::optional<TBahnSnapshot> before_;
     TBahnTeile importedTeile_;
-    TLaeuferByKombi wrongMaps_, renumberedVarianten_, obsoleteKombis_;
+    TLaeuferByKombi wrongMaps_, renumberedVarianten_, kombisMissingInFile_;
     QStringList changedBahnen_;
 };

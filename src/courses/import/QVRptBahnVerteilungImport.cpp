@@ -26,7 +26,7 @@ void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
     import_.emplace(dbs_, KombiFormat());
     if (!IsXMLImport()) return;
-    for (const QString& line : Zeilen) import_->CollectVarianteAndLegOrder(ParseLine(line));
+    for (const QString& line : Zeilen) import_->CollectVarianteAndFirstRunner(ParseLine(line));
 }
 
 void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {

@@ -31,7 +31,7 @@ int ParseVarianteNumberOrReject(const QString& text) {
     return tbNr;
 }
 
-int LegOrderOf(const TImportLine& line) {
+int OrderWithinLegOf(const TImportLine& line) {
     return std::max(line.Int(VerteilungFeld::LegOrder), 1);
 }
 
@@ -47,7 +47,7 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat 
 
 // --- The lines ---
 
-void TVerteilungImport::CollectVarianteAndLegOrder(const TImportLine& line) {
+void TVerteilungImport::CollectVarianteAndFirstRunner(const TImportLine& line) {
     CatchRejection({}, [&] {
         const TStaffel& staffel = staffeln_.StaffelOrReject(line.Int(VerteilungFeld::StartNr));
         const int leg = line.Int(VerteilungFeld::Leg);
@@ -56,7 +56,7 @@ void TVerteilungImport::CollectVarianteAndLegOrder(const TImportLine& line) {
         const QString family = CourseFamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
         const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
         varianteNames_[bahnNr].insert(ParseIdAndName(name, format_).NameOrId().toUpper());
-        if (LegOrderOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
+        if (OrderWithinLegOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
     });
 }
 
@@ -69,7 +69,7 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.StaffelOrReject(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOrReject(staffel);
-    const int leg = line.Int(VerteilungFeld::Leg), order = LegOrderOf(line);
+    const int leg = line.Int(VerteilungFeld::Leg), order = OrderWithinLegOf(line);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
     QList<int> posten;

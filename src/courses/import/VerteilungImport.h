@@ -29,7 +29,7 @@ public:
     TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat form);
 
     // Call it for each line of an XML file before importing the first one.
-    void CollectVarianteAndLegOrder(const TImportLine& line);
+    void CollectVarianteAndFirstRunner(const TImportLine& line);
     // These functions reject lines that don't match the stored data. ImportStaffel() may have
     // stored some legs by then.
     void ImportLaeufer(const TImportLine& line);

@@ -85,7 +85,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadDataChildV2(const TTag& tag) {
     if (!tag.Is("Course")) return {};
     Bahn = {};
     return TElement{.Children = &TXMLImportCondes::ReadCourseChildV2,
-                    .End = [this] { WriteCourseV2(); }};
+                    .End = [this] { WriteCourseFromV2(); }};
 }
 
 TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
@@ -176,7 +176,7 @@ void TXMLImportCondes::AddBranch() {
     Bahn.Teile.append(head + NumericCodes(Teilbahn.Posten));
 }
 
-void TXMLImportCondes::WriteCourseV2() {
+void TXMLImportCondes::WriteCourseFromV2() {
     WriteFields({{},
                  Bahn.Nr,
                  Bahn.Name,

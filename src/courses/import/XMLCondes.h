@@ -51,7 +51,7 @@ private:
     void AddKat(const QString& name, const QString& leg);
     void AddVariation();
     void AddBranch();
-    void WriteCourseV2();
+    void WriteCourseFromV2();
 
     // IOF XML 3.0
     TChild ReadRaceChild(const TTag& tag) override;

@@ -21,7 +21,7 @@ void TQVRptBahnPosReservForm::SelectAuswahlRows(const QString&) {
 void TQVRptBahnPosReservForm::WriteRecord(int idNr, TGridRecord) {
     if (!LocateRecord(idNr)) return;
     QStringList texts;
-    for (const QString& finding : GetPosReservFindings(PosreservDB, PosbesDB)) {
+    for (const QString& finding : CurrentPosReservFindings(PosreservDB, PosbesDB)) {
         texts += "*** " + MLText(finding);
     }
     if (texts.isEmpty()) texts += MLText("OK");

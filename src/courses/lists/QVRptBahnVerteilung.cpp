@@ -137,11 +137,11 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }
     QStringList lines;
-    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += GetLaeuferCSVLine(team); });
+    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += CurrentLaeuferCSVLine(team); });
     return lines.join("\r\n");
 }
 
-QString TQVRptBahnVerteilungForm::GetLaeuferCSVLine(const TQVTeilnExport& team) {
+QString TQVRptBahnVerteilungForm::CurrentLaeuferCSVLine(const TQVTeilnExport& team) {
     const TQVTeilnStExport r = FillTeilnStExport(-1, Formats().Anzeige, dbs_);
     const TKombi kombi = GetKombi(TeilnStDB);
     const int bahnNr = AktBahnNr(r.xmlOrgLNr);

@@ -34,7 +34,7 @@ private:
     // Write the current runner of TeilnStDB.
     void WriteLaeufer();
     void WriteBahn(TReportFelder& zeile, const TBahnDef& bahn, const TKombi& kombi);
-    QString GetLaeuferCSVLine(const TQVTeilnExport& team);
+    QString CurrentLaeuferCSVLine(const TQVTeilnExport& team);
 
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;

@@ -18,7 +18,7 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     TVerteilungListForm::BeforeWrite();
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
-    ComputeCommonTeile(bahnen_, BahnTeilDB);
+    ComputeUnforkedTeile(bahnen_, BahnTeilDB);
     ComputeKombiStatuses();
     WriteWrongTeams();
     WriteTeileWithoutPosten();
@@ -42,8 +42,8 @@ void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
         const int idNr = team[Teiln::IdNr].toInt();
         const bool isFalsch =
             kombiStatus_.value(idNr) == ksWrong ||
-            HasDuplicateVarianten(laeufer_.value(idNr), kats_.value(team[Teiln::KatNr].toInt()),
-                                  bahnen_);
+            HasAvoidableDuplicateVarianten(laeufer_.value(idNr),
+                                           kats_.value(team[Teiln::KatNr].toInt()), bahnen_);
         if (isFalsch) falsche.emplace(team[Teiln::StartNr].toInt(), idNr);
     }
     for (const auto& [startNr, idNr] : falsche) {

@@ -36,8 +36,8 @@ TVerteilungListForm::TVerteilungListForm(QWidget* owner, const char* name, const
                       {StartField, "Start", 80, cvShown, ZeitCells()}});
     SetRecordTable(TeilnDB, Teiln::IdNr);
 
-    const TListKey katNr = KeyFromField(TeilnDB, Teiln::KatNr);
-    const TListKey clubNr = KeyFromField(TeilnDB, Teiln::ClubNr);
+    const TListKey katNr = KeyReaderForField(TeilnDB, Teiln::KatNr);
+    const TListKey clubNr = KeyReaderForField(TeilnDB, Teiln::ClubNr);
     Line(1).Add({
         ClubFelder(ClubDB, clubNr),
         {Feld::Verein, [=, this] { return GetClubText(clubNr(), ClubDB, true); }},

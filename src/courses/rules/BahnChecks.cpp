@@ -249,7 +249,7 @@ bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReserv
     return IsFieldUnique(codeNr) && IsFieldUnique(reserve);
 }
 
-QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB) {
+QStringList CurrentPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB) {
     const TField& reserve = posReservDB.FieldByName(PosReserv::ReserveCodeNr);
     QStringList findings;
     if (!IsFieldUnique(posReservDB.FieldByName(PosReserv::CodeNr))) {

@@ -49,4 +49,4 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
                                    TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, in German.
-QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);
+QStringList CurrentPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

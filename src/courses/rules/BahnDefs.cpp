@@ -43,7 +43,7 @@ TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
     return bahnen;
 }
 
-void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
+void ComputeUnforkedTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
     QStringList codeNrs;
     for (int i = 1; i <= MaxTeilPosten; ++i) codeNrs += BahnTeil::CodeNr(i);
     std::map<std::pair<int, int>, std::set<QList<int>>> found; // by course and part
@@ -58,7 +58,7 @@ void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
         const auto bahn = bahnen.find(teil.first);
         if (bahn == bahnen.end() || bahn->SimpleModus || bahn->AnzVar < 2) continue;
         // Skips a part without any controls, since they probably aren't entered yet.
-        if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->CommonTeile += teil.second;
+        if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->UnforkedTeile += teil.second;
     }
 }
 

@@ -14,8 +14,8 @@ struct TBahnDef {
     int AnzTb = 0;
     int AnzVar = 0;
     // Parts in which all variants have the same controls, such as a common end. Any letter is right
-    // there in a runner's forking. Set by ComputeCommonTeile().
-    QSet<int> CommonTeile = {};
+    // there in a runner's forking. Set by ComputeUnforkedTeile().
+    QSet<int> UnforkedTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
     bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
@@ -23,7 +23,7 @@ struct TBahnDef {
 using TBahnDefs = QMap<int, TBahnDef>; // by number
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);
 // Call this before checking whether teams are forked correctly (Kombis.h).
-void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB);
+void ComputeUnforkedTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB);
 
 constexpr int KeineBahn = -1;
 

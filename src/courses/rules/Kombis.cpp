@@ -35,7 +35,7 @@ bool HasEachVarianteOnce(const QStringList& texts, const QList<int>& legIndexes,
                          const TBahnDef& bahn) {
     const qsizetype count = bahn.HasSingleKombi() ? 1 : legIndexes.size();
     for (int part = 0; part < bahn.AnzTb; ++part) {
-        if (bahn.CommonTeile.contains(part + 1)) continue;
+        if (bahn.UnforkedTeile.contains(part + 1)) continue;
         QString letters;
         for (const int i : legIndexes) letters += texts.value(i).mid(part, 1);
         for (int var = 1; var <= count; ++var) {
@@ -184,8 +184,8 @@ QString GetKombiStatusText(TKombiStatus status) {
     return texts[status].first + MLText(texts[status].second);
 }
 
-bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
-                           const TBahnDefs& bahnen) {
+bool HasAvoidableDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
+                                    const TBahnDefs& bahnen) {
     std::set<std::pair<int, int>> usedVarianten; // pairs of course and variant
     return std::ranges::any_of(laeufer, [&](const TLaeuferKombi& runner) {
         const int bahnNr = kat.BahnNr(runner.Leg()), tbNr = runner.Kombi.TbNr;

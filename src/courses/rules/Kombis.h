@@ -59,5 +59,5 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
 QString GetKombiStatusText(TKombiStatus status); // translated, after a mark such as "***"
 // Returns whether two legs have the same variant of a course in simple mode, although there are
 // enough for all legs.
-bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
-                           const TBahnDefs& bahnen);
+bool HasAvoidableDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
+                                    const TBahnDefs& bahnen);

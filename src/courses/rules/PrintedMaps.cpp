@@ -49,8 +49,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
 
 // Returns whether the leg's course is unchanged, but lacked the runner's forking in `previous`.
 // Then the printed map can't show this forking.
-bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
-                           const TBahnSnapshot& current) {
+bool WasKombiInvalidOnSameBahn(const TKarte& karte, const TBahnSnapshot& previous,
+                               const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
     const TKombi kombi = previous.Kombis[karte.IdNr];
     return kombi != TKombi() && bahnNr == previous.BahnNr(karte.KatNr, karte.Leg()) &&
@@ -60,7 +60,8 @@ bool WasKombiMissingBefore(const TKarte& karte, const TBahnSnapshot& previous,
 bool IsMapWrong(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     const QList<int> printed = PostenOf(karte, previous), posten = PostenOf(karte, current);
     if (posten.isEmpty()) return false;
-    return printed.isEmpty() ? WasKombiMissingBefore(karte, previous, current) : printed != posten;
+    return printed.isEmpty() ? WasKombiInvalidOnSameBahn(karte, previous, current)
+                             : printed != posten;
 }
 
 bool IsKombiLost(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
@@ -101,8 +102,8 @@ QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& curren
     return lines.join('\n');
 }
 
-TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
-                                   const TBahnTeile& gelesen) {
+TLaeuferByKombi FindKombisMissingInFile(const TBahnSnapshot& previous, const TBahnSnapshot& current,
+                                        const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
     return FindPrintedMaps(current, [&](const TKarte& karte) {

@@ -27,8 +27,8 @@ QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& curren
 
 // Returns the runners whose forking contains a stored part that the imported file lacks.
 // `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
-TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
-                                   const TBahnTeile& gelesen);
+TLaeuferByKombi FindKombisMissingInFile(const TBahnSnapshot& previous, const TBahnSnapshot& current,
+                                        const TBahnTeile& gelesen);
 // Returns the runners whose variant has another number than on their printed map, since the import
 // has renumbered variants without a name.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,

@@ -72,7 +72,7 @@ TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* lists, const char* group,
                      .CellSelect = false,
                      .Indicator = false,
                      .ColumnAutoWidth = true};
-    view->SetRowHeight(qRound(view->RowHeight() * 0.8));
+    view->SetLineHeight(qRound(view->RowHeight() * 0.8));
     view->OnDrawCell = [this, view](QPainter&, TGridCell& cell) {
         if (!cell.Selected || view->isAncestorOf(focusWidget())) return;
         cell.Background = UnfocusedGround;

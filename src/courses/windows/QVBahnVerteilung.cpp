@@ -128,7 +128,7 @@ TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
 // Searches numbers among the bib numbers, even if the rows are sorted by class first.
 void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *tvWorkGridDB;
-    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = view.SortingColumns();
     const auto startNr = std::ranges::find(sorted, &view.Column(Teiln::StartNr));
     if (text.toInt() < 1 || startNr == sorted.end()) {
         return TBahnWorkForm::SearchGrid(text, fromStart);
@@ -162,7 +162,7 @@ void TQVBahnVerteilungForm::RefreshBahnen() {
     for (TKarteiTable* table : {&KatDB, &BahnenDB, &BahnTeilDB}) table->Refresh();
     kats_ = ReadKatBahnen(KatDB);
     bahnen_ = ReadBahnDefs(BahnenDB);
-    ComputeCommonTeile(bahnen_, BahnTeilDB);
+    ComputeUnforkedTeile(bahnen_, BahnTeilDB);
     teilNamen_.Read(BahnTeilDB);
     ShowExampleKombis();
 }

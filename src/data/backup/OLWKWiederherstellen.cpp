@@ -99,7 +99,7 @@ void TOLWKWiederherstellenForm::InitForm() {
 
 // Returns the folder even if its competition is too damaged to be opened.
 QString TOLWKWiederherstellenForm::VerzToOverwrite() const {
-    return IsArchiv ? AppCfg().LastArchivVerz : WKVerzToRepair();
+    return IsArchiv ? AppCfg().LastArchivVerz : OpenOrDamagedWKVerz();
 }
 
 QString& TOLWKWiederherstellenForm::LastFile() const {
@@ -108,7 +108,7 @@ QString& TOLWKWiederherstellenForm::LastFile() const {
 
 void TOLWKWiederherstellenForm::InitData() {
     SetWKApp();
-    DeleteStaleTempVerz();
+    DeleteStaleTempVerze();
     const TAppCfg& cfg = AppCfg();
     fld_CreateNewRestoreEvent->setChecked(true); // the user must choose overwriting each time
     fld_CreateNewRestoreEvent->setEnabled(!VerzToOverwrite().isEmpty());
@@ -168,7 +168,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
 }
 
 // Deletes extracted backups that are over a day old. Another PC may still be using newer ones.
-void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
+void TOLWKWiederherstellenForm::DeleteStaleTempVerze() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
     for (const QFileInfo& verz : backups.entryInfoList({'*' + InUse}, QDir::Dirs)) {
@@ -224,7 +224,7 @@ void TOLWKWiederherstellenForm::ValidateData() {
         CheckAndSetNewVerz();
     } else {
         RestoreVerz = VerzToOverwrite();
-        ConfirmOverwrite();
+        CloseTablesAndConfirmOverwrite();
     }
     OpenRestoreDaten();
 }
@@ -239,7 +239,7 @@ void TOLWKWiederherstellenForm::CheckAndSetNewVerz() {
     CheckFehler();
 }
 
-void TOLWKWiederherstellenForm::ConfirmOverwrite() {
+void TOLWKWiederherstellenForm::CloseTablesAndConfirmOverwrite() {
     if (TidyAndTestForOtherKind(Kind(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
     const QString inhalt =
         OverwriteDetailsText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);

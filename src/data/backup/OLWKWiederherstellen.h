@@ -49,9 +49,9 @@ private:
     void CheckRestoreFile();
     bool Extract(const QString& fileName);
     void DeleteTempVerz();
-    void DeleteStaleTempVerz();
+    void DeleteStaleTempVerze();
     void CheckAndSetNewVerz();
-    void ConfirmOverwrite();
+    void CloseTablesAndConfirmOverwrite();
 
     bool RestoreZipOK = false;
 };

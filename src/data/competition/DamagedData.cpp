@@ -10,7 +10,7 @@ void SetDamagedWKVerz(const QString& wkVerz) {
     damagedWKVerz = wkVerz;
 }
 
-QString WKVerzToRepair() {
+QString OpenOrDamagedWKVerz() {
     if (AktWK()) return AktWK()->aktWKVerz;
     const bool isThere = IsFolder(damagedWKVerz);
     return isThere ? damagedWKVerz : QString();

@@ -16,4 +16,4 @@ struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 void SetDamagedWKVerz(const QString& wkVerz);
 // Returns the folder for the command "Reparieren": the open competition's, else the damaged one's,
 // or empty.
-QString WKVerzToRepair();
+QString OpenOrDamagedWKVerz();

@@ -108,7 +108,7 @@ bool HasOpenTables(const QString& verz) {
     return false;
 }
 
-bool CloseTablesAndTestInUse(const QString& verz) {
+bool CloseAllTablesAndTestInUse(const QString& verz) {
     CloseAllTables();
     return HasOpenTables(verz);
 }
@@ -133,7 +133,7 @@ void DeleteTablesAndIniFiles(const QString& verz) {
 
 // Former versions didn't record which competitions use a log folder, so this also searches all
 // known root folders.
-static bool IsLogVerzShared(const QString& verz) {
+static bool SharesLogVerzWithOtherWKs(const QString& verz) {
     if (HasLogVerzOtherWKs(verz)) return true;
     const TAppCfg& cfg = AppCfg();
     const QStringList roots{
@@ -160,7 +160,7 @@ TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz) {
     const QString logVerz = GetLogVerzName(verz);
     const bool hasRaceLogs =
         art.IsArchiv() && !QDir(PathAsOnDisk(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
-    const bool areLogsShared = hasRaceLogs || IsLogVerzShared(verz);
+    const bool areLogsShared = hasRaceLogs || SharesLogVerzWithOtherWKs(verz);
     GetDefaultSession().DropConnections(); // otherwise the folder would count as in use
     TDeletionResult rest;
     RemoveWKFromLogVerz(verz);

@@ -42,7 +42,7 @@ void CloseAllTables();
 // don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
 // Closes all tables of this program. Returns whether other programs have tables of the folder open.
-bool CloseTablesAndTestInUse(const QString& verz);
+bool CloseAllTablesAndTestInUse(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
     "anderen Programme, die auf diesen Wettkampf zugreifen.";

@@ -12,4 +12,4 @@ QStringList PCsOfOtherUsersOfWK(const QString& verz); // names of the PCs
 
 // Deletes mark files that a synchronisation service has copied from other PCs, and returns these
 // PCs. They have a copy of the folder open, or the program was killed there.
-QStringList DeleteCopyMarksAndListPCs(const QString& verz);
+QStringList DeleteCopiedOpenMarksAndListPCs(const QString& verz);

@@ -24,7 +24,7 @@ static const TSortField* FindSortField(const QString& field) {
 }
 
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
-    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = view.SortingColumns();
     if (sorted.empty()) return;
     const QString field = sorted.front()->FieldName();
     const TSortField* const found = FindSortField(field);
@@ -45,7 +45,7 @@ void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
 }
 
 void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table) {
-    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = view.SortingColumns();
     if (!sorted.empty() && FindSortField(sorted.front()->FieldName())) {
         SortGridByIndex(view, table);
     } else {

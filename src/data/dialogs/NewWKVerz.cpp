@@ -46,7 +46,7 @@ void TNewWKVerz::CheckAndConfirmOverwrite(const std::function<void()>& checkOthe
 void TNewWKVerz::Create(const std::function<void(const QString& verz)>& createTables) {
     const bool isNew = !QFileInfo::exists(PathAsOnDisk(verz_));
     if (!isNew) {
-        if (CloseTablesAndTestInUse(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
+        if (CloseAllTablesAndTestInUse(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
         DeleteTablesAndIniFiles(verz_);
     }
     DBLocaleId = kartei::SystemLocaleID();

@@ -44,7 +44,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     fld_IsRemote->setMargin(Margin);
     btn_Switch = Named("btn_Switch", new TZNButton);
     btn_Switch->SetImage(&ImageModul().imlMenuSpeaker, NetworkImage);
-    btn_Switch->OnClick = [this] { SwitchDatenVerz(); };
+    btn_Switch->OnClick = [this] { SwitchBetweenLocalAndRemote(); };
     btn_RestoreGrid = Named("btn_RestoreGrid", new TZNButton);
     btn_RestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
     btn_RestoreGrid->SetImage(&ImageModul().imlMenuExtras, LayoutImage);
@@ -137,7 +137,7 @@ void TOLWKAuswLoeBaseForm::ShowIsRemote() {
                                             : "Zeige letzten Netzwerk-Stamm-Ordner"));
 }
 
-void TOLWKAuswLoeBaseForm::SwitchDatenVerz() {
+void TOLWKAuswLoeBaseForm::SwitchBetweenLocalAndRemote() {
     const QString lokal = AppCfg().*Kind.Lokal.DatenVerz;
     QString verz = isRemote_ ? lokal : AppCfg().*Kind.Remote.DatenVerz;
     if (verz.isEmpty()) {

@@ -46,7 +46,7 @@ private:
     void AcceptTypedDatenVerz();
     void CheckDatenVerz();
     void ShowIsRemote();
-    void SwitchDatenVerz();
+    void SwitchBetweenLocalAndRemote();
     void RestoreDefaultGridLayout();
     void DistinguishSameNames();
     void FocusLastWK();

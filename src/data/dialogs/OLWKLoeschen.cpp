@@ -37,7 +37,7 @@ void TOLWKLoeschenForm::ValidateData() {
 void TOLWKLoeschenForm::SaveData() {
     const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
     const QStringList pcs = PCsOfOtherUsersOfWK(NeuWKVerz);
-    if (!pcs.isEmpty() || CloseTablesAndTestInUse(NeuWKVerz)) {
+    if (!pcs.isEmpty() || CloseAllTablesAndTestInUse(NeuWKVerz)) {
         return ShowMeldung(this, "Hinweis",
                            MLText("Nicht geloescht, da andere Programme diese Daten offen haben:") +
                                '\n' + ToSystemPath(NeuWKVerz) +

@@ -25,7 +25,7 @@ TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
             .Text2 = text(Club::Text2)};
 }
 
-static QVariantList AdressIdNrs(TDataSet& clubDB) {
+static QVariantList AdressIdNrsOfCurrentClub(TDataSet& clubDB) {
     QVariantList idNrs;
     for (const int typ : {1, 2, 3}) {
         idNrs << clubDB.FieldByName(Club::AdressIdNr(typ)).Value();
@@ -50,7 +50,8 @@ QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB
     QString line = CSVValues({c.ClubNr}) + CSVTexts({c.Abk, c.Ort, c.Nat, c.ClubOrt, c.Region});
     if (!mitAdresse) return line;
     line += CSVValues({c.Num1, c.Num2}) + CSVTexts({c.Text1, c.Text2});
-    for (const QVariant& idNr : AdressIdNrs(clubDB)) line += AdressCSVLine(idNr, adressDB);
+    for (const QVariant& idNr : AdressIdNrsOfCurrentClub(clubDB))
+        line += AdressCSVLine(idNr, adressDB);
     return line;
 }
 
@@ -84,7 +85,8 @@ QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adres
     xml.Value("ClubId", club.ClubNr);
     xml.Value("ShortName", FormatClubAbkOrt(club.Ort, club.Abk));
     xml.Lines(XMLCountryId(club.Nat));
-    for (const QVariant& idNr : AdressIdNrs(clubDB)) xml.Lines(AdressXMLElement(idNr, adressDB));
+    for (const QVariant& idNr : AdressIdNrsOfCurrentClub(clubDB))
+        xml.Lines(AdressXMLElement(idNr, adressDB));
     xml.End();
     return xml.Text();
 }
@@ -101,7 +103,7 @@ QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adr
     xml.ValueIfAny("Country", club.Nat, {{"code", club.Nat}});
     // The format requires all addresses before the first contact.
     std::vector<TOLAdressExport> adressen;
-    for (const QVariant& idNr : AdressIdNrs(clubDB)) {
+    for (const QVariant& idNr : AdressIdNrsOfCurrentClub(clubDB)) {
         adressen.push_back(FillAdressExport(idNr, adressDB));
     }
     for (const TOLAdressExport& adress : adressen) WriteAdressXMLV3(xml, adress);

@@ -299,7 +299,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
 
 // --- Classes ---
 
-void DeleteEmptyKat(TKarteiTable& katDB) {
+void DeleteKatAndFunkposten(TKarteiTable& katDB) {
     TTableCursor kats(katDB);
     TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();

@@ -82,7 +82,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 
 // Deletes katDB's current class and its radio controls. The class must have no teams. Throws
 // KARTEI_KEYORRECDELETED if another PC has changed it.
-void DeleteEmptyKat(TKarteiTable& katDB);
+void DeleteKatAndFunkposten(TKarteiTable& katDB);
 // Call this after the number of katDB's current class has changed.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 

@@ -433,7 +433,7 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-static TTeilnStListe SortRunnersForList(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
+static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     std::vector<const TRaceRunner*> listed;
     if (isVakantTeam) {
@@ -466,7 +466,7 @@ std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
     }
     std::map<int, TTeilnStListe> lists;
     for (auto& [team, runners] : byTeam) {
-        lists[team] = SortRunnersForList(runners, isVakant && isVakant(team));
+        lists[team] = BuildPrintedRunnerList(runners, isVakant && isVakant(team));
     }
     return lists;
 }

@@ -104,7 +104,7 @@ std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
     return teams;
 }
 
-std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
+std::set<int> RunnersWithReadCard(const TUrWKDaten& wk) {
     TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
     chipDB.Open();
     std::set<int> runners;
@@ -117,7 +117,7 @@ std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
 // Counts a runner with two records on a leg once.
 TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
                                const TLaeuferFilter& isDeleted, const TDataSet* edited = nullptr) {
-    const std::set<int> cards = ReadRunnersWithCard(wk);
+    const std::set<int> cards = RunnersWithReadCard(wk);
     TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
     teilnStDB.Open();
     std::set<int> listed;

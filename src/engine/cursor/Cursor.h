@@ -616,7 +616,7 @@ private:
     void ResolveCrashedInserts();
     void ResolveCrashedInsertInFreeSlot();
     void ResolveCrashedInsert(TKarteiRecord& record);
-    void AddMissingKeys();
+    void CompleteAllIndexes();
 
     // Other users' changes
     void SynchLastUpdateStamps();

@@ -48,7 +48,7 @@ void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block, TKarteiBy
 }
 
 // Returns false if another user has written the BLOB since the record was read.
-bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuffer& blob) {
+bool ReadBlobIfUnchanged(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuffer& blob) {
     blob.BlockNumber = slot.Reference;
     blob.Signature = slot.Signature;
     blob.Buffer.clear();
@@ -71,7 +71,7 @@ bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuf
 // lock, so that record and BLOB match.
 bool ReadBlobUnlessDeleted(TKarteiCursor& cursor, const TKarteiRecordHeader& header,
                            TBlobSlot& slot, TKarteiBlobBuffer& blob) {
-    if (ReadStoredBlob(cursor, slot, blob)) return true;
+    if (ReadBlobIfUnchanged(cursor, slot, blob)) return true;
     cursor.ReadLockTableForChanges();
     if (header.Number < 1 || header.Number > cursor.PhysicalRecordsUsed()) return false;
     std::vector<std::uint8_t> record(cursor.RecordSize());
@@ -79,7 +79,7 @@ bool ReadBlobUnlessDeleted(TKarteiCursor& cursor, const TKarteiRecordHeader& hea
     const TKarteiRecordHeader currentHeader = cursor.RecordHeader(record.data());
     if (currentHeader.Status == rsDeleted || int(currentHeader.ID) != int(header.ID)) return false;
     slot = LoadSlot(blob.FieldDefinition, record.data());
-    if (!ReadStoredBlob(cursor, slot, blob)) cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
+    if (!ReadBlobIfUnchanged(cursor, slot, blob)) cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
     return true;
 }
 

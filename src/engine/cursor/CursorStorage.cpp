@@ -147,7 +147,7 @@ void TKarteiCursor::ResolveCrashedInserts() {
             record->CopyBuffer(unfinished->Buffer());
             ResolveCrashedInsert(*record);
         }
-        if (HasMissingKeys()) AddMissingKeys();
+        if (HasMissingKeys()) CompleteAllIndexes();
         FlushBuffers(false, false, false, false, false);
         discardChanges.Dismiss();
         Index().TruncateBehindLastBlock();
@@ -195,7 +195,7 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
     TextIndex().AddTextIndexEntries(record.Buffer(), record.Number());
 }
 
-void TKarteiCursor::AddMissingKeys() {
+void TKarteiCursor::CompleteAllIndexes() {
     TKarteiKey key;
     for (int number = 1; number <= PhysicalRecordsUsed(); number++) {
         const TKarteiHeld<TKarteiRecord> record(

@@ -90,8 +90,8 @@ int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8
         const bool isByLocale = field.IsText && FLocaleID != 0;
         std::copy_n(key, size, part.begin());
         length += !isByLocale ? size
-                              : 1 + MakeSortBytes(FLocaleID, KeyText(key + 1, field.KeySize - 1),
-                                                  part.subspan(1));
+                              : 1 + MakeSortPrefix(FLocaleID, KeyText(key + 1, field.KeySize - 1),
+                                                   part.subspan(1));
         if (field.Descending)
             for (std::uint8_t& byte : part) byte = static_cast<std::uint8_t>(~byte);
         if (isByLocale) break;

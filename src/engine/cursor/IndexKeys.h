@@ -47,7 +47,7 @@ public:
         return CompareKeys(a, b, KeySize());
     }
 
-    // Fills `bytes` with values that sort like the key, see MakeSortBytes. Returns their number.
+    // Fills `bytes` with values that sort like the key, see MakeSortPrefix. Returns their number.
     int GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const;
 
     // Returns the size of the first fieldCount fields in a key, plus partialLength characters of

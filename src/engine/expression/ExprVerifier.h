@@ -91,7 +91,7 @@ private:
     void SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
                              const TKarteiExprToken& right) const;
     int VerifyLength(const TKarteiExprToken& token, int bytesEach) const;
-    int ConstantNumber(const TKarteiExprToken& token) const;
+    int ConstantIntegerValue(const TKarteiExprToken& token) const;
 };
 
 } // namespace kartei

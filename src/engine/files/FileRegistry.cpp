@@ -137,7 +137,7 @@ int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
     return list.Files.erase(FileNameKey(name)) > 0 ? 0 : KARTEI_OSENOENT;
 }
 
-TKarteiPhysicalFile::TState TKarteiFileRegistry::ReadWorstState() {
+TKarteiPhysicalFile::TState TKarteiFileRegistry::ProbeOpenFiles() {
     const std::lock_guard lock(FPhysicalFiles.Section);
     // The folder of the last file that couldn't be read. Skips its other files: each attempt may
     // take long.
@@ -145,7 +145,7 @@ TKarteiPhysicalFile::TState TKarteiFileRegistry::ReadWorstState() {
     for (const auto& [key, file] : FPhysicalFiles.Files) {
         const std::string folder = ExtractFilePath(file->FileName);
         if (!away.empty() && folder == away) continue;
-        const auto state = static_cast<TKarteiPhysicalFile&>(*file).ReadState();
+        const auto state = static_cast<TKarteiPhysicalFile&>(*file).ProbeAccess();
         if (state == TKarteiPhysicalFile::Dead) return state;
         if (state == TKarteiPhysicalFile::Away) away = folder;
     }

@@ -53,7 +53,7 @@ public:
 
     // Returns the worst state of the open files on disk. A Dead file stays dead, also for new
     // users, until all its users have closed it.
-    TKarteiPhysicalFile::TState ReadWorstState();
+    TKarteiPhysicalFile::TState ProbeOpenFiles();
 
     // Deletes the in-memory database. Files that are still open stay usable until they are closed.
     void Clear();

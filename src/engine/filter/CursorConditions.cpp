@@ -26,7 +26,7 @@ namespace {
 
 // Creates an expression parser or verifier whose errors name the table and database.
 template <class TErrorSource>
-TErrorSource CreateForCursor(const TKarteiCursor& cursor) {
+TErrorSource CreateWithErrorNames(const TKarteiCursor& cursor) {
     TErrorSource created;
     created.ErrorDBName = cursor.ProperDatabaseName();
     created.ErrorTableName = cursor.ProperTableName();
@@ -63,12 +63,12 @@ void PutColumnLeft(TKarteiExprToken& condition) {
 
 TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_view filterExpr,
                                           const TKarteiFilterOptions& options) {
-    auto parser = CreateForCursor<TKarteiExprParser>(cursor);
+    auto parser = CreateWithErrorNames<TKarteiExprParser>(cursor);
     parser.SetExpression(filterExpr, 1, 1);
     parser.NextToken();
     TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 
-    auto verifier = CreateForCursor<TKarteiExprVerifier>(cursor);
+    auto verifier = CreateWithErrorNames<TKarteiExprVerifier>(cursor);
     verifier.OnVerifyField = [&](TKarteiExprToken& column) {
         return ResolveColumn(cursor, column);
     };

@@ -328,7 +328,7 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
         return NoteRemoteTransaction(false);
     }
     if (FRestrictedTransaction) {
-        FLockManager.WriteLockTables(LocksOf(FTransactionTables));
+        FLockManager.AcquireWriteLocks(LocksOf(FTransactionTables));
     } else {
         FLockManager.TransWriteLockDatabase();
     }
@@ -336,7 +336,7 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
     const auto tables = FRestrictedTransaction ? FTransactionTables : OpenTables();
     const bool hasWritten = TKarteiTableManager::CommitTransaction(tables, forceFlush);
     if (!hasWritten && forceFlush) TryFlushLastCommit(tables);
-    if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
+    if (releaseLocks) EndTransaction(&TKarteiTableManager::EndCommittedTransaction);
     unlock.Run();
     if (releaseLocks) TransactionTrigger(ttCommit);
 }
@@ -387,7 +387,7 @@ void TKarteiDatabaseManager::CheckTransactionNotLost() const {
 }
 
 void TKarteiDatabaseManager::ReleaseTransactionWriteLocks() {
-    FLockManager.WriteUnlockTables(LocksOf(FTransactionTables));
+    FLockManager.ReleaseWriteLocks(LocksOf(FTransactionTables));
     FLockManager.TransWriteUnlockDatabase();
 }
 

@@ -157,7 +157,7 @@ void TKarteiDatabaseLockManager::TransWriteUnlockDatabase() {
     if (!FLockFile.Unlock(DatabaseWriteRange)) Raise(KARTEI_TRANSUNLOCK);
 }
 
-void TKarteiDatabaseLockManager::WriteLockTables(
+void TKarteiDatabaseLockManager::AcquireWriteLocks(
     const std::vector<TKarteiTableLockManager*>& tables) {
     if (tables.empty()) return;
     std::size_t locked = 0;
@@ -175,7 +175,7 @@ void TKarteiDatabaseLockManager::WriteLockTables(
     for (TKarteiTableLockManager* table : tables) table->FWriteLocked = true;
 }
 
-void TKarteiDatabaseLockManager::WriteUnlockTables(
+void TKarteiDatabaseLockManager::ReleaseWriteLocks(
     const std::vector<TKarteiTableLockManager*>& tables) {
     bool unlocked = true;
     for (auto table = tables.rbegin(); table != tables.rend(); ++table) {

@@ -78,8 +78,8 @@ public:
 
     // Takes the write locks of all these tables or none, so that other users aren't blocked while
     // this one waits. The transaction locks of the tables must be held.
-    void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
-    void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
+    void AcquireWriteLocks(const std::vector<TKarteiTableLockManager*>& tables);
+    void ReleaseWriteLocks(const std::vector<TKarteiTableLockManager*>& tables);
 
     void LockJournal();
     bool TryLockJournal();

@@ -845,7 +845,7 @@ bool TKarteiTableManager::CommitTransaction(std::vector<TKarteiTableManager*> ta
     return WriteChanges(std::move(tables), forceFlush);
 }
 
-void TKarteiTableManager::EndTransaction() {
+void TKarteiTableManager::EndCommittedTransaction() {
     if (std::exchange(FInTransaction, false)) ReleaseTransactionLocks();
 }
 

@@ -168,11 +168,11 @@ public:
 
     // The table's part in a transaction. The database manager holds the locks against other PCs.
     void StartTransaction();
-    // Writes the changes of the tables. The transaction stays open until EndTransaction(). Returns
-    // false if there are no changes.
+    // Writes the changes of the tables. The transaction stays open until EndCommittedTransaction().
+    // Returns false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks();
-    void EndTransaction();
+    void EndCommittedTransaction();
     void RollbackTransaction();
     // nullptr if the table needs no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }

@@ -251,7 +251,7 @@ void TKarteiDataFile::SetFieldDefinitions(const std::vector<TKarteiFieldDefiniti
     FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
     FHeader.RecordLength = static_cast<std::uint16_t>(length);
     FHeaderIsDirty = FDefinitionsAreDirty = true;
-    UpdateFieldPositions();
+    NumberFieldsAndComputeEnd();
 }
 
 void TKarteiDataFile::ReadFieldDefinitions() {
@@ -262,7 +262,7 @@ void TKarteiDataFile::ReadFieldDefinitions() {
     if (Encrypted()) Table().Decrypt(FFieldDefinitions.data(), size);
     for (TKarteiFieldDefinition& field : FFieldDefinitions) field = StoredPart(field);
     FDefinitionsAreDirty = false;
-    UpdateFieldPositions();
+    NumberFieldsAndComputeEnd();
 }
 
 bool TKarteiDataFile::WriteFieldDefinitions() {
@@ -281,7 +281,7 @@ bool TKarteiDataFile::WriteFieldDefinitions() {
     return true;
 }
 
-void TKarteiDataFile::UpdateFieldPositions() {
+void TKarteiDataFile::NumberFieldsAndComputeEnd() {
     FFieldsEnd = RecordHeaderSize;
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];

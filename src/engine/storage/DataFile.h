@@ -140,7 +140,7 @@ private:
     void SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value);
     int AdvanceCounter(TKarteiInt32 TKarteiDataHeader::*counter);
     void AdjustRecordCount(int difference);
-    void UpdateFieldPositions();
+    void NumberFieldsAndComputeEnd();
     void CheckAndRepairFields(THeaderFindings& findings);
     void CheckAndRepairName(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckTypeAndRepairLength(THeaderFindings& findings, TKarteiFieldDefinition& field);

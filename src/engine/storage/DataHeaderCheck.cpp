@@ -100,7 +100,7 @@ void TKarteiDataFile::CheckAndRepairFields(THeaderFindings& findings) {
         findings.ReportUnfixable(problem);
     else if (FHeader.RecordLength != length && findings.ReportAndMayRepair(problem))
         FHeader.RecordLength = static_cast<std::uint16_t>(length);
-    UpdateFieldPositions();
+    NumberFieldsAndComputeEnd();
     if (length > MaxRecordLength) FFieldsEnd = static_cast<int>(length);
 }
 

@@ -14,7 +14,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
                                                                      : coUpdate;
     for (bool retrying = false;; retrying = true) {
         try {
-            return ApplyOnce(operation, seenHeader, change);
+            return ApplyOrThrow(operation, seenHeader, change);
         } catch (const std::exception& error) {
             const TKarteiCacheResponse response =
                 CacheError(operation, seenHeader, change, error, retrying);
@@ -44,8 +44,9 @@ bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHea
 
 // Throws if another user has changed the record since this user read it. The cursor checks this
 // again when it locks the record.
-void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
-                                    const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
+void TKarteiChangeLoader::ApplyOrThrow(TKarteiCacheOperation operation,
+                                       const TKarteiRecordHeader& seenHeader,
+                                       std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
     if (!LocateAndReadStored(seenHeader) ||
         TMD5Digest(TKarteiCursor::RecordHeader(FStored.data()).Hash) != TMD5Digest(seenHeader.Hash))

@@ -19,8 +19,8 @@ public:
 
 private:
     bool LocateAndReadStored(const TKarteiRecordHeader& seenHeader);
-    void ApplyOnce(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
-                   std::uint8_t* change);
+    void ApplyOrThrow(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
+                      std::uint8_t* change);
     void Update(int number, const std::uint8_t* change);
     void CopyBlob(int fieldPos, const std::uint8_t* change, std::uint8_t* record);
     TKarteiCacheResponse CacheError(TKarteiCacheOperation operation,

@@ -131,7 +131,7 @@ QStringList TQVMldImportForm::OptionTexts() const {
     texts += late + fld_MldUseStgAdd->text() + ": " +
              (hasZuschlag ? fld_StgAdd->text() + fld_StgAddUnit->currentText() : MLText("Nein"));
     for (const TZNCheckbox* box : {fld_MldMitArchiv, fld_UseArchivClubNr}) {
-        texts += clubs_.Group->Caption() + " - " + OptionText(*box);
+        texts += clubs_.Group->Caption() + " - " + CaptionWithYesOrNo(*box);
     }
     return texts << clubs_.OptionText() << kategorien_.OptionText();
 }

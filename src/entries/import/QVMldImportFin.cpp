@@ -63,8 +63,8 @@ void TQVMldImportFinForm::WriteImportOptions() {
     const QString clubs = clubs_.Group->Caption() + " - ";
     ImportHandler.ImportOptions = {action_.OptionText(),
                                    ident_.OptionText(),
-                                   clubs + OptionText(*fld_MldMitArchiv),
-                                   clubs + OptionText(*fld_UseArchivClubNr),
+                                   clubs + CaptionWithYesOrNo(*fld_MldMitArchiv),
+                                   clubs + CaptionWithYesOrNo(*fld_UseArchivClubNr),
                                    clubs_.OptionText(),
                                    kategorien_.OptionText()};
     IniFile ini(ImportHandler.IniFilename);

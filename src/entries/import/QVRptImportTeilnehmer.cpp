@@ -88,7 +88,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
         LogLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
     RunStepsInBatches(static_cast<int>(katNrs.size()), [&](int index) {
-        if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteEmptyKat(KatDB);
+        if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKatAndFunkposten(KatDB);
     });
 }
 

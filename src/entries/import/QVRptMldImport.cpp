@@ -526,7 +526,7 @@ void TQVRptMldImportForm::LogMissingTeams() {
     }
 }
 
-void TQVRptMldImportForm::CollectKatChanges() {
+void TQVRptMldImportForm::CollectKatChangeWarnings() {
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
         const int katNr = TeilnDB.FieldByName(Teiln::KatNr).AsInteger();
         const auto* const former =
@@ -553,10 +553,10 @@ void TQVRptMldImportForm::AfterImport() {
     RunStepsInBatches(1, [this](int) {
         followUp_->Apply(TeilnDB, KatDB);
         // A team with a new bib number gets the forkings of that number.
-        kombis_->ReassignKombis();
+        kombis_->RestoreKombisOfStartNrs();
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
-    CollectKatChanges();
+    CollectKatChangeWarnings();
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -120,7 +120,7 @@ private:
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);
     void LogChangedTeamFields();
-    void CollectKatChanges();
+    void CollectKatChangeWarnings();
     void LogMissingTeams(); // teams that the list no longer contains; they stay
     QString TeamText();     // "12 OLG Altdorf 1 (H21)", of TeilnDB's current record
     TKatStartgelder StartgelderOf(const QVariant& katNr);

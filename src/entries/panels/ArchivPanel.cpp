@@ -212,7 +212,7 @@ void TArchivPanel::ShowRunners(bool readsVisibleOnly) {
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
     // Focuses the sorted column, since typing in the grid searches the focused one.
-    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortingColumns();
     if (!sorted.empty() && sorted.front()->Visible()) tvArchiv->FocusColumn(sorted.front());
     failed.dismiss();
 }
@@ -275,7 +275,7 @@ void TArchivPanel::Search(bool fromStart) {
 bool TArchivPanel::IsSearchMatchFocused() {
     const auto textOf = [](const QString& text) { return TKeyPart::Of(ftString, text); };
     const TKeyPart typed = textOf(fld_ArchivSuchen->text().trimmed());
-    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortingColumns();
     if (typed.Text.empty() || sorted.empty()) return false;
     return Compare(textOf(tvArchiv->DisplayText(tvArchiv->FocusedRecord(), *sorted.front())), typed,
                    {ArTeilnDB.LocaleID(), true, static_cast<int>(typed.Text.size())}) == 0;
@@ -283,7 +283,7 @@ bool TArchivPanel::IsSearchMatchFocused() {
 
 void TArchivPanel::ShowNotFound() {
     QString text = MLText("Keine Teilnehmer gefunden");
-    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortingColumns();
     if (!sorted.empty()) {
         text += ". " + MLText("Gesucht wird in der Spalte %1.").arg(sorted.front()->Caption());
     }

@@ -142,7 +142,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
     club_.Edit(Club::ClubNr)->setText(proposedNr_);
 }
 
-void TClubPanel::CheckAndLinkNewClub() {
+void TClubPanel::CheckClubAndLinkIfNew() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     // If the user has chosen a club in the grid while the panel showed a new club or none, shows
     // the chosen one.

@@ -14,7 +14,7 @@ public:
 
     // Marks invalid input and throws EAbort. Writes a new club's number into the grid's record,
     // unless the user has chosen another club there. Stores nothing.
-    void CheckAndLinkNewClub();
+    void CheckClubAndLinkIfNew();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's
     // record and commit. If it throws, record and panel are as before.

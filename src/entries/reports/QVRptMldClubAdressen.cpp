@@ -32,8 +32,8 @@ TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char*
         });
     Fields({
         {Feld::AdrTyp, [this] { return GetAdressTypText(adressTyp_); }},
-        ClubFelder(ClubDB, KeyFromField(ClubDB, Club::ClubNr)),
-        AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
+        ClubFelder(ClubDB, KeyReaderForField(ClubDB, Club::ClubNr)),
+        AdressFelder(AdressDB, KeyReaderForField(AdressDB, Adress::IdNr)),
     });
 }
 

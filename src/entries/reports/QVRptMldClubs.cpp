@@ -37,7 +37,7 @@ TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const T
         {Feld::Num2.As("Club_Num2"), Number(ClubDB, Club::Num2)},
         {Feld::Text1.As("Club_Text1"), Text(ClubDB, Club::Text1)},
         {Feld::Text2.As("Club_Text2"), Text(ClubDB, Club::Text2)},
-        ClubFelder(ClubDB, KeyFromField(ClubDB, Club::ClubNr)),
+        ClubFelder(ClubDB, KeyReaderForField(ClubDB, Club::ClubNr)),
     });
     Line(AdressLine)
         .Add({

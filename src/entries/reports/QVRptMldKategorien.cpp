@@ -27,7 +27,7 @@ TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* nam
         {Feld::KatTyp, [this] { return GetKatTypText(); }},
         {Feld::Startgeld2, MoneyText(KatDB, Kat::Startgeld2)},
         {Feld::StartgeldXtra, MoneyText(KatDB, Kat::StartgeldXtra)},
-        KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr)),
+        KatFelder(KatDB, KeyReaderForField(KatDB, Kat::KatNr)),
     });
 }
 

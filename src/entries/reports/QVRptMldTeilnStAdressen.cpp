@@ -16,18 +16,18 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
     CopiesTables = true;
     DefineAuswahl();
     SetRecordTable(TeilnStDB, TeilnSt::IdNr);
-    AddJoin(AdressDB, Adress::IdNr, KeyFromField(TeilnStDB, TeilnSt::AdressIdNr));
-    AddJoin(TeilnDB, Teiln::IdNr, KeyFromField(TeilnStDB, TeilnSt::StIdNr));
+    AddJoin(AdressDB, Adress::IdNr, KeyReaderForField(TeilnStDB, TeilnSt::AdressIdNr));
+    AddJoin(TeilnDB, Teiln::IdNr, KeyReaderForField(TeilnStDB, TeilnSt::StIdNr));
 
-    const TListKey katNr = KeyFromField(TeilnDB, Teiln::KatNr);
+    const TListKey katNr = KeyReaderForField(TeilnDB, Teiln::KatNr);
     Fields({
         {Feld::StartNr, Number(TeilnDB, Teiln::StartNr)},
         {Feld::KatKurz.As("Kat"), [this, katNr] { return GetKatKurz(katNr(), KatDB); }},
         {Feld::KatLang.As("Kategorie"), [this, katNr] { return GetKatLang(katNr(), KatDB); }},
         {Feld::StBez, Text(TeilnDB, Teiln::StBez)},
         {Feld::LNr, Leg(TeilnStDB)},
-        AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
-        ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
+        AdressFelder(AdressDB, KeyReaderForField(AdressDB, Adress::IdNr)),
+        ClubFelder(ClubDB, KeyReaderForField(TeilnDB, Teiln::ClubNr)),
     });
     // In the list, these fields contain the runner's name; on labels, the name in the address.
     Line(1).Add({

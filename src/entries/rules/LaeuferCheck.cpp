@@ -66,7 +66,7 @@ bool HasRunOnCard(int runner) {
             std::ranges::count(card->Stempel, false, &TTeilnStempel::IsFromEarlierRun);
         if (2 * punches < card->Sollposten.size()) return false;
     }
-    return !WasReadBeforeRace(db, *card);
+    return !CountsAsReadBeforeRace(db, *card);
 }
 
 // If another runner has a run with this card, returns a warning that the run stays his. Ignores
@@ -110,9 +110,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 // If the user has typed the name of a runner who has a card in another record, asks whether to
 // enter this card here too. Doesn't ask if the edited record's card was just changed or has been
 // read.
-bool TakeOverChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
-                             const TKarteiTable& chipDB,
-                             const std::optional<TPersonalData>& personalData) {
+bool CopyPersonsChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                                const TKarteiTable& chipDB,
+                                const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const bool isOther = personalData && personalData->ChipNr.toInt() > 0 &&
                          personalData->ChipNr != chipNr.Value() &&
@@ -253,7 +253,7 @@ TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& tei
     TChipRecordAction folge = caKeep;
     if (spalten.ChipNr) {
         const bool chipMovesWithRunner =
-            TakeOverChipIfConfirmed(check, teilnStDB, chipDB, personalData);
+            CopyPersonsChipIfConfirmed(check, teilnStDB, chipDB, personalData);
         CheckAndConfirmChipNr(check, teilnStDB, chipDB, lesung, chipMovesWithRunner);
         folge = ConfirmChipRecordAction(check, teilnStDB, chipDB);
     }

@@ -254,7 +254,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     check.CheckFehler();
 }
 
-void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB) {
+void CheckConfirmAndCompleteXtra(IEingabeCheck& check, TDataSet& katDB) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     bool hasXtra = false;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
@@ -308,7 +308,7 @@ void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKartei
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,
                                           const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
     TTableCursor teams(teilnDB);
-    const TNewStartgelder fees = ComputeNewStartgelder(teams, katDB, zuschlag);
+    const TNewStartgelder fees = ComputeNewStartgelderOfTeams(teams, katDB, zuschlag);
     const bool isForAll =
         !fees.empty() &&
         check.FrageNein("Startgeld", MLText("Soll das neue Startgeld auch fuer die Staffeln "
@@ -349,7 +349,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarte
     check.CheckFehler();
 }
 
-void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB) {
+void CheckAndConfirmClub(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB) {
     CheckClubNrAndName(check, clubDB, teilnDB);
     if (FormerNr(clubDB, Club::ClubNr) == VakantClubNr &&
         !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&

@@ -55,7 +55,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
-void CheckAndCompleteXtraFelder(IEingabeCheck& check, TDataSet& katDB);
+void CheckConfirmAndCompleteXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns whether the class gets more or fewer legs or extra runners, and has teams.
 bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB);
 // Asks whether to add and delete runners in the teams of the class, since its legs have changed.
@@ -69,7 +69,7 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 // --- Clubs ---
 
-void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
+void CheckAndConfirmClub(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
 // These two functions also check clubs of the archive.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);

@@ -153,7 +153,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-TSwapped SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr) {
+TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return TSwapped::NamesAndChips;
     const int ownLNr = LNrOf(runners);

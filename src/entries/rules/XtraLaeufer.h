@@ -36,7 +36,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 enum class TSwapped { Names, NamesAndChips };
 // Exchanges the runner with the one on leg lNr, but not their courses. Also exchanges their cards
 // if neither has run yet.
-TSwapped SwapLaeuferAndChipsIfUnused(TStaffelTables& staffeln, int runner, int lNr);
+TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

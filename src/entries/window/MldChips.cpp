@@ -250,7 +250,7 @@ void TQVMldTeilnehmerForm::SearchChip() {
     fld_ChipSuchen->setFocus();
 }
 
-void TQVMldTeilnehmerForm::miNextChipClick() {
+void TQVMldTeilnehmerForm::FocusNextLaeuferWithoutChip() {
     // Searches for the next runner without a card. Begins with the focused runner, unless his card
     // field has the focus: then the user wants to skip him.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
@@ -267,7 +267,7 @@ void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) 
     }
     if (e->key() != Qt::Key_F12) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
     handled = View() == vwTeiln && miNextChip->isEnabled();
-    if (handled) miNextChipClick();
+    if (handled) FocusNextLaeuferWithoutChip();
 }
 
 bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart) {

@@ -78,11 +78,11 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
         AddMenuItem(mpTeiln, "miVakant", "Vakant", "Teilnehmer auf Vakantplatz zuruecksetzen",
                     {ImageModul().imlWorkButtons, 4}, [this] { miVakantClick(); });
     miNextChip = AddMenuItem(mpTeiln, "miNextChip", "Chip", "Naechster Teilnehmer ohne Chip",
-                             {pictures, 5}, [this] { miNextChipClick(); });
+                             {pictures, 5}, [this] { FocusNextLaeuferWithoutChip(); });
     miNextChip->ShortCutText = "F12";
     miNextChip->CountsQuickClicks = true;
     miMoveKat = AddMenuItem(mpTeiln, "miMoveKat", "Kategorie", "Kategorien zusammenlegen",
-                            {pictures, 2}, [this] { miMoveKatClick(); });
+                            {pictures, 2}, [this] { AskAndMoveTeamsOfKat(); });
     fld_ChipSuchen = Named("fld_ChipSuchen", new TZNTextEdit);
     fld_ChipSuchen->setToolTip("Chip suchen");
     fld_ChipSuchen->setFixedWidth(ChipSearchWidth);

@@ -8,7 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/work/ConfirmVerluste.h"
 
-void TQVMldTeilnehmerForm::miMoveKatClick() {
+void TQVMldTeilnehmerForm::AskAndMoveTeamsOfKat() {
     if (!CheckGeaendert()) return;
     const TFormPtr dialog(CreateForm<TOLMoveKatForm>(this, KlKatDB));
     CopyFormIcon(miMoveKat, dialog.get());

@@ -87,7 +87,7 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
             TTableCursor clubs(ClClubDB);
             clubNr.SetValue(UnusedClubNr(clubs, clubNr.AsInteger()));
         }
-        CheckClubFelder(check, ClClubDB, WorkDB);
+        CheckAndConfirmClub(check, ClClubDB, WorkDB);
         return spClubDetails->Save();
     }
     case vwKat:
@@ -118,7 +118,7 @@ void TQVMldTeilnehmerForm::CheckConfirmAndCompleteTeiln() {
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     RejectChangeOfZusatzChipTeam(check, WorkDB);
     if (withStartNr) CheckAndConfirmMissingStartNr(check, WorkDB);
-    spClubDetails->CheckAndLinkNewClub();
+    spClubDetails->CheckClubAndLinkIfNew();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
         SetFeeAndPaidForTakenPlace();
@@ -177,7 +177,7 @@ void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
-    CheckAndCompleteXtraFelder(check, KlKatDB);
+    CheckConfirmAndCompleteXtra(check, KlKatDB);
     const bool changesLaeufer = MustAdjustTeams(KlKatDB, WorkDB);
     if (changesLaeufer) ConfirmLegChange(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
@@ -370,9 +370,9 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     if (View() == vwTeiln) {
         DeleteTeiln();
     } else if (View() == vwClub) {
-        DeleteClub();
+        ConfirmAndDeleteClub();
     } else {
-        DeleteKat();
+        ConfirmAndDeleteKat();
     }
 }
 
@@ -388,11 +388,11 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     UpdatePanels();
 }
 
-void TQVMldTeilnehmerForm::DeleteKat() {
+void TQVMldTeilnehmerForm::ConfirmAndDeleteKat() {
     KlKatDB.FinishEditing();
     ConfirmDeletionOrAbort(KlKatDB);
     try {
-        DeleteEmptyKat(KlKatDB);
+        DeleteKatAndFunkposten(KlKatDB);
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(this, error, KlKatDB.TableName());
         Abort();
@@ -402,7 +402,7 @@ void TQVMldTeilnehmerForm::DeleteKat() {
     RefreshLists(KlKatDB);
 }
 
-void TQVMldTeilnehmerForm::DeleteClub() {
+void TQVMldTeilnehmerForm::ConfirmAndDeleteClub() {
     ClClubDB.FinishEditing();
     ConfirmDeletionOrAbort(ClClubDB);
     DeleteWithAdressenOrAbort(this, ClClubDB, AdressDB);

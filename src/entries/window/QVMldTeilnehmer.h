@@ -194,8 +194,8 @@ protected:
     void RefreshTeilnStAfterSave();
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
-    void DeleteClub();
-    void DeleteKat();
+    void ConfirmAndDeleteClub();
+    void ConfirmAndDeleteKat();
 
     // About the record that is being edited or was just saved. Reset for each record.
     struct {
@@ -337,7 +337,7 @@ protected:
     void FocusNextLaeufer();
 
     void SearchChip();
-    void miNextChipClick();
+    void FocusNextLaeuferWithoutChip();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
     // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches
     // from the first team, or from the focused runner on.
@@ -351,7 +351,7 @@ protected:
     bool isChipBusy_ = false; // while the reader starts or a card is processed
 
     // --- Merging classes: MldMoveKat.cpp ---
-    void miMoveKatClick();
+    void AskAndMoveTeamsOfKat();
 
 private:
     TDataSource TeilnStSrc{&TeilnStDB};

@@ -125,7 +125,7 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
         db.TeilnSt.FieldByName(TeilnSt::MietChip).SetValue(false);
         db.TeilnSt.Post();
     }
-    DeleteChip(runner.IdNr, db.Chip);
+    DeleteChipOfLaeufer(runner.IdNr, db.Chip);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 

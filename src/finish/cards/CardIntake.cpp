@@ -65,7 +65,7 @@ bool IsXtraRunner(const TCardTables& db) {
 }
 
 // Describes the card for protocols. Call db.Check(card) first, and store the card afterwards.
-TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
+TStoredCard DescribeCard(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
     stored.IdNr = card.IdNr;
     stored.ChipNr = card.ChipNr;
@@ -118,7 +118,7 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     if (decision.Ziel) card.Ziel = *decision.Ziel;
     const TLegResult result = ResultFromCard(card, decision, isTrial);
 
-    TStoredCard stored = BuildStoredCard(db, card);
+    TStoredCard stored = DescribeCard(db, card);
     stored.NCKen = result.NCKen.value();
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
@@ -171,7 +171,7 @@ bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChip
     TChipSatz run = former;
     run.Sollposten.clear(); // the borrower's course isn't known
     return !db.IsReserve() && !HasTooFewPunchesForRun(run) && !IsSameRun(former, card) &&
-           !IsContinuedRun(former, card) && !WasReadBeforeRace(db, former);
+           !IsContinuedRun(former, card) && !CountsAsReadBeforeRace(db, former);
 }
 
 } // namespace
@@ -188,7 +188,7 @@ static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChip
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
     std::optional<TChipSatz> former = db.LocateAndLoadCard(idNr);
     if (former && onlyIfNewer && former->LeseZeit >= card.LeseZeit && IsSameRun(*former, card)) {
-        TStoredCard stored = BuildStoredCard(db, *former);
+        TStoredCard stored = DescribeCard(db, *former);
         stored.IsOutdated = true;
         return stored;
     }
@@ -240,7 +240,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
 
     db.LocateOrThrow(idNr);
     db.Check(*main);
-    TStoredCard stored = BuildStoredCard(db, *main);
+    TStoredCard stored = DescribeCard(db, *main);
     stored.ChipNr = second.ChipNr;
     stored.LeseZeit = second.LeseZeit;
     stored.IsSecondCard = true;
@@ -259,7 +259,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
 
 void DeleteCardAndReserveTeam(TCardTables& db, int idNr) {
     db.LocateOrThrow(idNr);
-    DeleteChip(idNr, db.Chip);
+    DeleteChipOfLaeufer(idNr, db.Chip);
     if (IsReserveTeam(db.Teiln)) {
         TStaffelTables staffeln(db.WK);
         if (staffeln.Teiln.Locate(Teiln::IdNr, db.Teiln.Fields(0).Value())) {

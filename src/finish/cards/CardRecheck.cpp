@@ -57,7 +57,7 @@ void InstallCardRecheck() {
     OnRecheckCards = [](const std::set<int>& teams) {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
-            TFinishLog::ApplyEntryChanges(); // stores times that didn't fit the former start
+            TFinishLog::ApplyStartAndCardChanges(); // stores times that didn't fit the former start
             CorrectResultsOfTeams(teams, texts);
         });
         if (!texts.isEmpty()) {

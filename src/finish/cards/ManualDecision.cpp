@@ -133,7 +133,7 @@ int FirstStart(const TQVWKDaten& wk) {
     return first;
 }
 
-bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
+bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     TChipSatz seen = card;
     seen.Start = FirstStart(db.WK);
     return IsTrialReading(db.WK, seen, TStartState());

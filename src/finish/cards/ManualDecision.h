@@ -62,7 +62,7 @@ TStartState StartStateOf(const TRaceTeam& team, int leg);
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner);
 
 int FirstStart(const TQVWKDaten& wk); // the earliest of all classes
-bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
+bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Returns whether more than half of the course's controls are missing on the card. If the course is
 // unknown, returns whether it has less than three punches.
 bool HasTooFewPunchesForRun(const TChipSatz& card);

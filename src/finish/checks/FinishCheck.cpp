@@ -37,7 +37,7 @@ bool TFinishCheck::IsPast(int start) const {
     return start < Zeit::Keine && (!isRaceTime_ || start <= race_.SignedZeitAt(now_));
 }
 
-int TFinishCheck::RunningTime(int start) const {
+int TFinishCheck::RunningTimeSoFar(int start) const {
     const int now = isRaceTime_ ? race_.SignedZeitAt(now_) : race_.ZeitAt(now_);
     const int running = SubWKZeit(now, start);
     return running > 0 ? running : Zeit::Keine;
@@ -57,7 +57,7 @@ static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
 // Returns when the runner starts in the leg's mass restart or chasing start. In a chasing start,
 // this is his own time if it is calculated already. A stored start before RestartZ doesn't count,
 // since it comes from a handover.
-static int MassRestartOf(const TZielLaeufer& laeufer) {
+static int MassOrChasingStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
     const bool hasOwn = IsOnRestartLeg(laeufer) && laeufer.Start >= kat->RestartZ[leg];
@@ -66,7 +66,7 @@ static int MassRestartOf(const TZielLaeufer& laeufer) {
                : Zeit::Keine;
 }
 
-static bool HasDroppedOut(const TZielLaeufer& laeufer) {
+static bool HasGivenUpOrNotStarted(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
@@ -110,7 +110,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     const int read = race_.SignedZeitAt(laeufer.LeseZeit);
     const int latest = LatestStartOf(laeufer);
     const TZielLaeufer* const mate =
-        std::min(ziel, read) < latest ? FindUnseenPredecessor(laeufer) : nullptr;
+        std::min(ziel, read) < latest ? FindUnseenPreviousTeammate(laeufer) : nullptr;
     const int sentOff = mate ? Zeit::Keine : latest;
     const bool isRaceTime = race_.IsInRacePeriod(laeufer.LeseZeit);
     // If the finish is before the runner's start, a teammate has run with his card.
@@ -147,7 +147,7 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
 // Returns the runner's stored start, or Zeit::Keine if it isn't a real handover: if the previous
 // runner tried out his card before he started, this time was stored as his finish, and so as the
 // next runner's start.
-int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
+int TFinishCheck::StoredStartUnlessFromTrial(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
@@ -160,7 +160,7 @@ int TFinishCheck::HandoverStartOf(const TZielLaeufer& laeufer) const {
 // Returns the runner's start, or Zeit::Keine if it is a doubtful handover: the previous runner may
 // only have tried out his card at this time.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
-    if (IsOnRestartLeg(laeufer)) return MassRestartOf(laeufer);
+    if (IsOnRestartLeg(laeufer)) return MassOrChasingStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
     bool isZiel = false;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
@@ -184,28 +184,29 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
 // the previous leg came back. If all of these dropped out, returns the mass start or, without one,
 // the time when the last of them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
-    const int massenstart = MassRestartOf(laeufer);
+    const int massenstart = MassOrChasingStartOf(laeufer);
     const int start = SureStartOf(laeufer);
     if (start < Zeit::Keine) return std::min(start, massenstart);
     const std::vector<const TZielLaeufer*> formers =
         LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
-    const bool haveAllDroppedOut =
-        std::ranges::all_of(formers, [](const auto* former) { return HasDroppedOut(*former); });
+    const bool haveAllDroppedOut = std::ranges::all_of(
+        formers, [](const auto* former) { return HasGivenUpOrNotStarted(*former); });
     if (formers.empty() || (haveAllDroppedOut && massenstart < Zeit::Keine)) return massenstart;
 
     std::vector<int> zeiten;
     for (const TZielLaeufer* former : formers) {
-        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(FindReturnTime(*former));
+        if (haveAllDroppedOut || !HasGivenUpOrNotStarted(*former))
+            zeiten.push_back(FindReturnTime(*former));
     }
     return std::min(massenstart,
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
 }
 
-const TZielLaeufer* TFinishCheck::FindUnseenPredecessor(const TZielLaeufer& laeufer) const {
+const TZielLaeufer* TFinishCheck::FindUnseenPreviousTeammate(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
-        if (HasDroppedOut(*former)) continue;
+        if (HasGivenUpOrNotStarted(*former)) continue;
         if (FindReturnTime(*former) < Zeit::Keine) return nullptr;
         unseen = former;
     }
@@ -245,7 +246,7 @@ bool TFinishCheck::HasSurelyFinished(const TZielLaeufer& laeufer) const {
            (laeufer.Leg() == 1 || laeufer.Ziel > LatestStartOf(laeufer));
 }
 
-auto TFinishCheck::LegFinishesBetween(const TZielLaeufer& laeufer, int from, int to) const {
+auto TFinishCheck::FinishesOfSameKatAndLeg(const TZielLaeufer& laeufer, int from, int to) const {
     const auto at = [&](int zeit) {
         return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
     };
@@ -266,7 +267,7 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
         // A station's clock may be wrong: limits the punch to MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
-        LegFinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
+        FinishesOfSameKatAndLeg(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
@@ -274,8 +275,8 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
 bool TFinishCheck::MayBeSwappedWithRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
-    const auto closeFinishes =
-        LegFinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
+    const auto closeFinishes = FinishesOfSameKatAndLeg(laeufer, laeufer.Ziel - TLogRow::Near,
+                                                       laeufer.Ziel + TLogRow::Near);
     return std::ranges::any_of(closeFinishes, [&](const auto& finish) {
         const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
         if (!team->HasSlightlyDifferentTotal(*laeufer.Staffel)) return false;
@@ -322,7 +323,7 @@ std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeu
 }
 
 int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
-    return std::min(HandoverStartOf(laeufer), MassRestartOf(laeufer));
+    return std::min(StoredStartUnlessFromTrial(laeufer), MassOrChasingStartOf(laeufer));
 }
 
 // If a class has no start time, the runners of the first leg may start at any time.
@@ -330,7 +331,7 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
     if (laeufer.Leg() == 1) return start >= Zeit::Keine;
-    return HandoverStartOf(laeufer) >= Zeit::Keine && CanHaveStartedUntimed(laeufer);
+    return StoredStartUnlessFromTrial(laeufer) >= Zeit::Keine && CanHaveStartedUntimed(laeufer);
 }
 
 // Returns whether the runner may have started although no handover time is known. A teammate who
@@ -341,9 +342,9 @@ bool TFinishCheck::CanHaveStartedUntimed(const TZielLaeufer& laeufer) const {
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool haveAllDroppedOut =
-        std::ranges::all_of(formers, [](auto* f) { return HasDroppedOut(*f); });
+        std::ranges::all_of(formers, [](auto* f) { return HasGivenUpOrNotStarted(*f); });
     return std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
-        if (HasDroppedOut(*former))
+        if (HasGivenUpOrNotStarted(*former))
             return haveAllDroppedOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish = !sightings_.HasSharedChip(*former) &&
                                  sightings_.FindSubstituteZiel(*former, former->Start);

@@ -59,7 +59,7 @@ public:
     bool IsStartAhead(const TZielLaeufer& laeufer) const;
     // Returns the time of the handover, of the mass restart, or of the runner's chasing start.
     int StartOf(const TZielLaeufer& laeufer) const;
-    int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
+    int RunningTimeSoFar(int start) const; // until now; Zeit::Keine if it isn't known
 
     bool IsCardReadAfterRun(const TZielLaeufer& laeufer) const;
     bool HasSurelyFinished(const TZielLaeufer& laeufer) const;
@@ -71,18 +71,18 @@ private:
     void CollectPossibleHolders(TChipSatz& card);
 
     bool IsPast(int start) const;
-    int HandoverStartOf(const TZielLaeufer& laeufer) const;
+    int StoredStartUnlessFromTrial(const TZielLaeufer& laeufer) const;
     int SureStartOf(const TZielLaeufer& laeufer) const;
     int LatestStartOf(const TZielLaeufer& laeufer) const;
     int ComputeLatestStart(const TZielLaeufer& laeufer) const;
-    const TZielLaeufer* FindUnseenPredecessor(const TZielLaeufer& laeufer) const;
+    const TZielLaeufer* FindUnseenPreviousTeammate(const TZielLaeufer& laeufer) const;
     int FindReturnTime(const TZielLaeufer& laeufer) const;
     bool CanHaveStartedUntimed(const TZielLaeufer& laeufer) const;
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     // Returns the finishes in the runner's class and leg, including his own.
-    auto LegFinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
+    auto FinishesOfSameKatAndLeg(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool MayBeSwappedWithRival(const TZielLaeufer& laeufer) const;
     bool WasSurelySeenAtFinish(const TZielLaeufer& laeufer) const;

@@ -168,8 +168,8 @@ bool TSightings::CanFinishesBeSwapped(const TZielLaeufer& laeufer,
                                       const TZielLaeufer& other) const {
     const std::vector<TLogRow> ziele = LogRowsOfZiel(laeufer), others = LogRowsOfZiel(other);
     return std::ranges::any_of(ziele, [&](const TLogRow& ziel) {
-        return std::ranges::any_of(others,
-                                   [&](const TLogRow& row) { return ziel.CanBeSwappedWith(row); });
+        return std::ranges::any_of(
+            others, [&](const TLogRow& row) { return ziel.MayHaveSwappedRunnersWith(row); });
     });
 }
 

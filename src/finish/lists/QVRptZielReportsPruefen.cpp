@@ -158,7 +158,7 @@ TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& 
     }
     if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;
     zeile.WriteFeld(ResultAndLastSeenText(laeufer), Feld::Text);
-    const int running = isMissing ? check_->RunningTime(start) : Zeit::Keine;
+    const int running = isMissing ? check_->RunningTimeSoFar(start) : Zeit::Keine;
     zeile.WriteFeld(TWKZeit().Init(running, formats.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     return zeile;
 }

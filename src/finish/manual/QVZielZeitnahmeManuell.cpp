@@ -101,8 +101,8 @@ void TQVZielZeitnahmeManuellForm::ConfirmTimeOfDay(const TManualResult& typed) {
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
-    const int leg = LocateTeamAndLegOrReject();
-    if (!TypedResult().NCKen) CheckZielTyped();
+    const int leg = LocateTeamAndCheckLeg();
+    if (!TypedResult().NCKen) CheckZielIsTyped();
     LocateRunnerOrAbort(leg);
     formerTimes_ = ReadRunnerTimes(Runner(), Formats());
     formerLegs_ = ReadLegsOfTeam(TeilnDB, KatDB);
@@ -112,7 +112,7 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // a stray Enter answers "No"
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
-        ClearEntry();
+        ClearTypedValues();
         WriteMessage(ErrorMark + GetStartNrAndTeamBez(TeilnDB, ClubDB) + ", " +
                      GetNameStr(TeilnStDB, Formats().NameLayout) + ": " +
                      MLText("Nichts geaendert, die Zielzeit bleibt"));
@@ -121,8 +121,8 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     }
 }
 
-void TQVZielZeitnahmeManuellForm::ClearEntry() {
-    TRunnerEntryForm::ClearEntry();
+void TQVZielZeitnahmeManuellForm::ClearTypedValues() {
+    TRunnerEntryForm::ClearTypedValues();
     fld_NcKen->setCurrentIndex(Wertung::OK);
     isOKChosen_ = false;
 }
@@ -142,7 +142,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     const TManualResult typed = TypedResult();
     try {
         while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, TypedResult(), isValid))
-            ApplyNewSettingsOrAbort();
+            ApplyNewSettingsAndAbortIfTyped();
     } catch (const EKarteiEngineError& error) {
         AbortIfRecordLocked(this, TeilnDB, error, GetStartNrAndTeamBez(TeilnDB, ClubDB));
         throw;

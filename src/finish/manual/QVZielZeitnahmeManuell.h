@@ -25,7 +25,7 @@ protected:
 
     void CheckInput() override; // makes the runner the current record
     void SaveEntry() override { SaveZielzeit(); }
-    void ClearEntry() override;
+    void ClearTypedValues() override;
     QStringList TypedValues() const override;
 
 private:

@@ -63,7 +63,7 @@ void TRunnerEntryForm::ClearZiel(bool deletesZielOnSave) {
     fld_Ziel->ClearValue();
 }
 
-void TRunnerEntryForm::ClearEntry() {
+void TRunnerEntryForm::ClearTypedValues() {
     entryNr_ = {};
     isRefused_ = false;
     if (fld_Ziel->isEnabled()) ClearZiel();
@@ -89,7 +89,7 @@ void TRunnerEntryForm::HandleStartNrExit() {
     const QString entry = TypedValuesText(former);
     if (std::exchange(isRefused_, false)) {
         if (!entry.isEmpty()) WriteMessage(ErrorMark + MLText("Nicht gespeichert:") + ' ' + entry);
-        ClearEntry();
+        ClearTypedValues();
         entryNr_ = fld_StartNr->Value();
     } else if (!entry.isEmpty()) {
         PostCall(this, [this, former, entry] {
@@ -161,16 +161,16 @@ void TRunnerEntryForm::Save() {
     entryNr_ = fld_StartNr->Value();
     isRefused_ = true;
     OpenTables();
-    ApplyNewSettingsOrAbort();
+    ApplyNewSettingsAndAbortIfTyped();
     SaveEntry();
-    ClearEntry();
+    ClearTypedValues();
     FocusEdit(fld_StartNr);
     XtraChoice.Hide();
 }
 
 // If the time settings have changed, aborts so that the user checks the typed time. A time from the
 // clock stays valid.
-void TRunnerEntryForm::ApplyNewSettingsOrAbort() {
+void TRunnerEntryForm::ApplyNewSettingsAndAbortIfTyped() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();
     if (!isTyped) return;
@@ -193,7 +193,7 @@ void TRunnerEntryForm::RejectInputAndAbort(QWidget* control, const QString& text
     Abort();
 }
 
-int TRunnerEntryForm::LocateTeamAndLegOrReject() {
+int TRunnerEntryForm::LocateTeamAndCheckLeg() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
         entryNr_ = {};
         RejectInputAndAbort(fld_StartNr, "Startnummer unbekannt");
@@ -212,7 +212,7 @@ int TRunnerEntryForm::LocateTeamAndLegOrReject() {
     return fld_LNr->Value().toInt();
 }
 
-void TRunnerEntryForm::CheckZielTyped() {
+void TRunnerEntryForm::CheckZielIsTyped() {
     if (!IsZielTyped())
         RejectInputAndAbort(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }

@@ -5,8 +5,8 @@
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
 //     CheckInputs({fld_StartNr});
-//     const int leg = LocateTeamAndLegOrReject();
-//     CheckZielTyped();
+//     const int leg = LocateTeamAndCheckLeg();
+//     CheckZielIsTyped();
 //     LocateRunnerOrAbort(leg);
 //     … store, and write the log
 #pragma once
@@ -31,16 +31,16 @@ protected:
 
     // Checks, stores and logs the typed values. Must change nothing if it throws or aborts.
     virtual void SaveEntry() = 0;
-    void Save();                    // calls SaveEntry(), and focuses the bib number
-    void ApplyNewSettingsOrAbort(); // if they have changed, shows the time anew and aborts
+    void Save();                            // calls SaveEntry(), and focuses the bib number
+    void ApplyNewSettingsAndAbortIfTyped(); // if they have changed, shows the time anew and aborts
     // Called after saving, and if the user types another bib number after a refused entry.
-    virtual void ClearEntry();
+    virtual void ClearTypedValues();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
     void CheckInputs(std::initializer_list<QWidget*> required);
-    int LocateTeamAndLegOrReject(); // also locates the class; returns the leg
-    void CheckZielTyped();
+    int LocateTeamAndCheckLeg(); // also locates the class; returns the leg
+    void CheckZielIsTyped();
     void LocateRunnerOrAbort(int leg);
     // Returns the typed time as a competition time. In a race of more than 24 hours, deduces its
     // day from `start` or, without it, from the current time (TRaceDay).

@@ -38,7 +38,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     TZNGridView& view = *tvTeilnAusw;
     view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
-    // The columns are in the order of the values in FindOnlyRunnerOrAbort().
+    // The columns are in the order of the values in FindRunnerOrAbortIfSeveral().
     view.AddColumns({
         {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
         {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},
@@ -108,9 +108,9 @@ void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB
     if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
         const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
         shownFor_ = {team, leg};
-        const QVariant idNr = isSecondPass
-                                  ? ChosenRunnerOrAbort()
-                                  : FindOnlyRunnerOrAbort(teilnDB, teilnStDB, katDB, clubDB, leg);
+        const QVariant idNr =
+            isSecondPass ? ChosenRunnerOrAbort()
+                         : FindRunnerOrAbortIfSeveral(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
         if (isSecondPass) LocateChosenRunnerOrAbort(isFound ? &teilnStDB : nullptr);
     } else {
@@ -145,8 +145,8 @@ void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* runner) {
 }
 
 // Returns the only runner of the leg, or null. If there are several, shows them and aborts.
-QVariant TXtraChoice::FindOnlyRunnerOrAbort(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
-                                            TDataSet& katDB, TDataSet& clubDB, int leg) {
+QVariant TXtraChoice::FindRunnerOrAbortIfSeveral(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
+                                                 TDataSet& katDB, TDataSet& clubDB, int leg) {
     TTableCursor runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };

@@ -37,8 +37,8 @@ private:
     // Finds the chosen runner even if his IdNr has changed. Aborts if he isn't on the leg any more.
     // Pass null as `runner` if his record is gone.
     void LocateChosenRunnerOrAbort(TKarteiTable* runner);
-    QVariant FindOnlyRunnerOrAbort(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
-                                   TDataSet& katDB, TDataSet& clubDB, int leg);
+    QVariant FindRunnerOrAbortIfSeveral(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
+                                        TDataSet& katDB, TDataSet& clubDB, int leg);
     void Show();
 
     TBaseReportForm& form_;

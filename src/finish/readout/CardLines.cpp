@@ -33,7 +33,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 
 // If the finish log has no time of this race, times are typed from paper later, and missing ones
 // aren't reported.
-static bool HasTimesInFinishLog(const TCardTables& db) {
+static bool FinishLogHasTimes(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
     return std::ranges::any_of(TLogRow::ReadAll(log), [&](const TLogRow& row) {
@@ -79,7 +79,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     if (countsByPunch) return doubts;
     // Reports a missing or guessed finish time, since the runner still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
-    if (times.Ziel >= Zeit::Keine && (isByRadio || HasTimesInFinishLog(db))) {
+    if (times.Ziel >= Zeit::Keine && (isByRadio || FinishLogHasTimes(db))) {
         if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),

@@ -60,7 +60,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
     queue_->OnWaiting = [this](auto& card, const QString& error) {
         HandleWaitingCard(card, error);
     };
-    queue_->OnNotfall = [this](auto& card) { HandleNotfallCard(card); };
+    queue_->OnNotfall = [this](auto& card) { ReportCardInNotfallLog(card); };
     queue_->OnFormerCards = [this](int count, const QDateTime& last) {
         WriteMessage(NoticeMark + MLText("Chips von einem anderen Tag bleiben in der Log-Datei:") +
                      QString(" %1 (%2)").arg(count).arg(MomentText(last)));
@@ -194,7 +194,7 @@ void TQVZielChipsLesenForm::HandleWaitingCard(const TBaseControlCard& card, cons
     SystemBeep(Beep::Warning);
 }
 
-void TQVZielChipsLesenForm::HandleNotfallCard(const TBaseControlCard& card) {
+void TQVZielChipsLesenForm::ReportCardInNotfallLog(const TBaseControlCard& card) {
     WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, MLText("in der Notfall-Logdatei"));
     ScrollToNewestLine();
     LastCard->Show(TLastCardPanel::Attention,

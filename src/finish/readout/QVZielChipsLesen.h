@@ -57,7 +57,7 @@ private:
     void StoreCardsAndPrintDueTickets(bool retriesFailedCards);
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
-    void HandleNotfallCard(const TBaseControlCard& card);
+    void ReportCardInNotfallLog(const TBaseControlCard& card);
     void UpdateLogError(const QString& error);
     void ShowWaitingAndScheduleRetry();
     void PrintDueTicketSheets();

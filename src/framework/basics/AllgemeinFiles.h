@@ -15,7 +15,7 @@ const char* MissingFolderText(const QString& path);
 // path gives the root of the disk.
 QString GetExistingVerz(const QString& path);
 inline bool IsNetzwerkLaufwerk(const QString& path) {
-    return IsNetworkPath(path);
+    return IsNetworkOrUnreachablePath(path);
 }
 inline QString GetAppDataVerz() {
     return RoamingAppDataFolder();

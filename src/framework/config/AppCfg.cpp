@@ -210,7 +210,7 @@ QString TAppCfg::GetAppMiscVerz() const {
 }
 
 QString TAppCfg::GetAppSettingsDefaultVerz() const {
-    return DataRootFolder() + DataFolder + AppTitle() + '/';
+    return ParentOfDataFolders() + DataFolder + AppTitle() + '/';
 }
 
 QString TAppCfg::GetWKDefaultVerz() const {
@@ -218,7 +218,7 @@ QString TAppCfg::GetWKDefaultVerz() const {
 }
 
 QString TAppCfg::GetArchivDefaultVerz() const {
-    return VisibleFolderFor(DataRootFolder() + DataFolder + "ArchiveData/");
+    return VisibleFolderFor(ParentOfDataFolders() + DataFolder + "ArchiveData/");
 }
 
 QString TAppCfg::GetAutoBackupVerz() const {

@@ -64,7 +64,7 @@ QString DocumentsFolder() {
 }
 
 QString VisibleFolderFor(const QString& folder) {
-    const QString root = DataRootFolder();
+    const QString root = ParentOfDataFolders();
     if (!root.contains("/.") || !folder.startsWith(root) || HasUserFiles(folder)) return folder;
     return SystemDocuments() + folder.mid(root.size());
 }

@@ -90,7 +90,7 @@ QFormLayout* TBaseDlgForm::AddFormRows(QBoxLayout* parentLayout) {
     return fields;
 }
 
-void TBaseDlgForm::Construct() {
+void TBaseDlgForm::AfterConstruction() {
     const TWaitCursor wait;
     const TBoxWatch boxes;
     SendMsg(Owner(), TCloseSubMenusMsg());
@@ -267,7 +267,7 @@ void TBaseDlgForm::FormClose(TCloseAction&) {
     Layer.reset();
 }
 
-void TBaseDlgForm::Destruct() {
+void TBaseDlgForm::BeforeDestruction() {
     const TSaveBatch settings;
     RunQuietly(this, [this] {
         FreeObjects();

@@ -98,8 +98,8 @@ protected:
     QFormLayout* AddFormRows() { return AddFormRows(Items); }
     static QFormLayout* AddFormRows(QBoxLayout* parentLayout);
 
-    void Construct() override;
-    void Destruct() override;
+    void AfterConstruction() override;
+    void BeforeDestruction() override;
     void FormClose(TCloseAction& action) override;
     void ScreenChanged() override;
     Qt::Edges ResizeEdges() const override;

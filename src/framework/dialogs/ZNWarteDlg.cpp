@@ -77,7 +77,7 @@ TWartebox::TWartebox(QWidget* owner, const QString& title, const QString& label)
     setWindowTitle(CaptionText->Caption());
 }
 
-void TWartebox::Construct() {
+void TWartebox::AfterConstruction() {
     InitFormFonts(this);
     // Makes the box wide enough for the bar, even with a short title and label.
     CaptionText->setMinimumWidth(std::max(Width, CaptionText->sizeHint().width()));
@@ -86,7 +86,7 @@ void TWartebox::Construct() {
     if (Owner()) ownerLock_ = std::make_unique<TInputLock>(Owner());
 }
 
-void TWartebox::Destruct() {
+void TWartebox::BeforeDestruction() {
     ownerLock_.reset();
     Layer.reset();
 }

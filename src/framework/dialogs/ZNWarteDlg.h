@@ -39,8 +39,8 @@ public:
 protected:
     QVBoxLayout* Items; // label and bar; derived boxes add their lines
 
-    void Construct() override;
-    void Destruct() override;
+    void AfterConstruction() override;
+    void BeforeDestruction() override;
     void FormClose(TCloseAction& action) override;
     void PaintEvent(QPaintEvent* e) override;
 

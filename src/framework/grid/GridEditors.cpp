@@ -126,7 +126,7 @@ protected:
         const bool isLine = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
         if (isLine) {
             RunUserChangeIfAllowed([this] { insertPlainText("\n"); });
-        } else if (TypedChar(*e) || EditsText(*e)) {
+        } else if (TypedChar(*e) || EditsTextWithoutTypedChar(*e)) {
             RunUserChangeIfAllowed([&] { TZNMemoEdit::KeyPressEvent(e); });
         } else {
             TZNMemoEdit::KeyPressEvent(e);

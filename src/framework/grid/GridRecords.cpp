@@ -77,7 +77,8 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     newRecord_ = -1;
     CopySelectionAndOwnValues(before);
     if (!keepsPlaces || !isSame) return;
-    isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
+    isCounted ? RestorePositionsOfEditedRecords(before, sequence)
+              : RestorePositions(before, sequence);
 }
 
 void TGridRecords::CopySelectionAndOwnValues(const std::vector<TRecord>& before) {
@@ -240,8 +241,8 @@ void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
 
 // Used if records are read on demand. Puts records that the user has edited back into their rows.
 // The dataset may have moved them, because its index contains the edited values.
-void TGridRecords::RestoreTypedRows(const std::vector<TRecord>& before,
-                                    const std::vector<int>& sequence) {
+void TGridRecords::RestorePositionsOfEditedRecords(const std::vector<TRecord>& before,
+                                                   const std::vector<int>& sequence) {
     std::map<std::ptrdiff_t, int> typed; // by row
     for (std::ptrdiff_t row = 0; row < std::ssize(sequence); ++row) {
         const TRecord& former = before[static_cast<std::size_t>(sequence[row])];

@@ -79,7 +79,8 @@ private:
     void EnsureRead(int record) const;
     void CopySelectionAndOwnValues(const std::vector<TRecord>& before);
     void RestorePositions(const std::vector<TRecord>& before, const std::vector<int>& sequence);
-    void RestoreTypedRows(const std::vector<TRecord>& before, const std::vector<int>& sequence);
+    void RestorePositionsOfEditedRecords(const std::vector<TRecord>& before,
+                                         const std::vector<int>& sequence);
 
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;

@@ -35,7 +35,7 @@ void ToggleSortByBoth(TZNGridColumn& first, TZNGridColumn& second,
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart) {
     if (view.RecordCount() == 0) return false;
-    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = view.SortingColumns();
     if (sortedColumn < 0 || sortedColumn >= static_cast<int>(sorted.size())) {
         SystemBeep();
         return false;

@@ -54,8 +54,8 @@ void TGridRows::Filter(int pinnedRecord, int newRecord) {
 
 void TGridRows::Sort() {
     std::vector<TSortColumn> columns;
-    std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
-    const auto others = view_.SortedColumns();
+    std::vector<TZNGridColumn*> sorted = view_.GroupingColumns();
+    const auto others = view_.SortingColumns();
     if (sorted.empty() && others.empty()) return;
     // nullptr sorts by TGridRecords::InsertionOrder(), so that new records come last in their
     // group.
@@ -106,7 +106,7 @@ QStringList TGridRows::DistinctTexts(const TZNGridColumn& column) const {
 
 void TGridRows::BuildGroups() {
     groups_.clear();
-    const std::vector<TZNGridColumn*> columns = view_.GroupedColumns();
+    const std::vector<TZNGridColumn*> columns = view_.GroupingColumns();
     if (columns.empty() || view_.Options.GridMode) return;
     std::vector<std::size_t> open; // the groups of the previous record, by level
     for (std::size_t place = 0; place < order_.size(); ++place) {

@@ -266,7 +266,7 @@ void TGridTable::ShowInsertMarker(int row) {
 
 int TGridTable::BottomHeight() const {
     return (view_.Options.Footer ? LineHeight() : 0) +
-           (view_.FilterText().isEmpty() ? 0 : FilterBarHeight);
+           (view_.FilterBarText().isEmpty() ? 0 : FilterBarHeight);
 }
 
 void TGridTable::updateGeometries() {
@@ -313,7 +313,7 @@ void TGridTable::ArrangeStrips() {
     indicator_->setGeometry(rows.left() - left, rows.top() - top, left, rows.height() + top);
     footer_->setVisible(footer > 0);
     footer_->setGeometry(rows.left() - left, rows.bottom() + 1, rows.width() + left, footer);
-    filterBar_->setVisible(!view_.FilterText().isEmpty());
+    filterBar_->setVisible(!view_.FilterBarText().isEmpty());
     filterBar_->setGeometry(rows.left() - left, rows.bottom() + 1 + footer, rows.width() + left,
                             FilterBarHeight);
 }

@@ -144,7 +144,7 @@ void TGridTable::DrawFooter(QPainter& canvas) const {
 
 void TGridTable::DrawFilterBar(QPainter& canvas) const {
     TGridCell cell{.Rect = filterBar_->rect(),
-                   .Text = view_.FilterText(),
+                   .Text = view_.FilterBarText(),
                    .Background = Look::BottomPanel,
                    .TextColor = palette().color(QPalette::Text),
                    .Font = font(),

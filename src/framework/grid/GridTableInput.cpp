@@ -493,7 +493,7 @@ bool TGridTable::HasEditableColumn() const {
 }
 
 bool TGridTable::HandleSearchText(const QString& text) {
-    const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = view_.SortingColumns();
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
     if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();

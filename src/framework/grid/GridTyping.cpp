@@ -37,7 +37,7 @@ void TGridTyping::HandleTextChange() {
     if (changedBy_ == ByUser) OnEdited(false);
 }
 
-bool TGridTyping::EditsText(const QKeyEvent& key) const {
+bool TGridTyping::EditsTextWithoutTypedChar(const QKeyEvent& key) const {
     static constexpr QKeySequence::StandardKey editing[]{QKeySequence::Paste, QKeySequence::Cut,
                                                          QKeySequence::Undo, QKeySequence::Redo};
     if (key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete) return !Text().isEmpty();

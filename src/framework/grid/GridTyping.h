@@ -26,7 +26,7 @@ protected:
     void RunUserChangeIfAllowed(const std::function<void()>& change);
 
     // Returns whether a key changes the text without typing a character.
-    bool EditsText(const QKeyEvent& key) const;
+    bool EditsTextWithoutTypedChar(const QKeyEvent& key) const;
 
 private:
     enum TChangedBy { ByOthers, ByProgram, ByUser };
@@ -97,7 +97,8 @@ protected:
     }
     void KeyPressEvent(QKeyEvent* e) override {
         const auto typed = TypedChar(*e);
-        const bool changes = typed ? this->CheckKey(this->MapTypedChar(*typed)) : EditsText(*e);
+        const bool changes =
+            typed ? this->CheckKey(this->MapTypedChar(*typed)) : EditsTextWithoutTypedChar(*e);
         if (!changes) return Edit::KeyPressEvent(e);
         RunUserChangeIfAllowed([&] { Edit::KeyPressEvent(e); });
     }

@@ -262,7 +262,7 @@ bool TZNGridView::IsGroupRow(int row) const {
 QString TZNGridView::GroupText(int row) const {
     if (!IsGroupRow(row)) return {};
     const QScopedValueRollback placed(records_->UseFrozenValues, true);
-    const TZNGridColumn& column = *GroupedColumns().at(rows_->GroupLevel(row));
+    const TZNGridColumn& column = *GroupingColumns().at(rows_->GroupLevel(row));
     return column.TranslatedCaption() + ": " + DisplayText(Record(rows_->RecordAt(row)), column);
 }
 
@@ -314,7 +314,7 @@ int TZNGridView::RowHeight() const {
     return table_->RowHeight();
 }
 
-void TZNGridView::SetRowHeight(int height) {
+void TZNGridView::SetLineHeight(int height) {
     table_->SetLineHeight(height);
 }
 
@@ -409,7 +409,7 @@ void TZNGridView::ClearSelection() {
 
 // --- Order ---
 
-std::vector<TZNGridColumn*> TZNGridView::SortedColumns() const {
+std::vector<TZNGridColumn*> TZNGridView::SortingColumns() const {
     std::vector<TZNGridColumn*> sorted = sorted_;
     std::erase_if(sorted, [](const TZNGridColumn* column) { return column->GroupIndex() >= 0; });
     return sorted;
@@ -417,12 +417,12 @@ std::vector<TZNGridColumn*> TZNGridView::SortedColumns() const {
 
 void TZNGridView::ClearSorting() {
     const TGridUpdate update(*this);
-    for (TZNGridColumn* column : SortedColumns()) column->SetSortOrder(soNone);
+    for (TZNGridColumn* column : SortingColumns()) column->SetSortOrder(soNone);
 }
 
 void TZNGridView::ClearGrouping() {
     const TGridUpdate update(*this);
-    for (TZNGridColumn* column : GroupedColumns()) column->SetGroupIndex(-1);
+    for (TZNGridColumn* column : GroupingColumns()) column->SetGroupIndex(-1);
 }
 
 void TZNGridView::ReapplyOrder() {
@@ -487,7 +487,7 @@ void TZNGridView::CommitAndClearFilter() {
     FilterChanged();
 }
 
-QString TZNGridView::FilterText() const {
+QString TZNGridView::FilterBarText() const {
     QStringList parts;
     for (const TZNGridColumn* column : positions_) {
         QStringList texts = ColumnFilter(*column);

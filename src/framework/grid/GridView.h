@@ -104,7 +104,7 @@ public:
     QString IndicatorCaption() const { return indicatorCaption_; }
     void SetIndicatorCaption(const QString& caption); // beside the headers; not translated
     int RowHeight() const;
-    void SetRowHeight(int height); // 0: as high as the font needs
+    void SetLineHeight(int height); // 0: as high as the font needs
     void SetScrollBarSize(int size);
 
     // --- Columns ---
@@ -234,8 +234,8 @@ public:
 
     // --- Order ---
 
-    std::vector<TZNGridColumn*> SortedColumns() const; // without grouped columns
-    std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
+    std::vector<TZNGridColumn*> SortingColumns() const; // without grouped columns
+    std::vector<TZNGridColumn*> GroupingColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
     // Sorts and filters the rows again, as F5 does. Before this call, changed rows stay where they
@@ -251,8 +251,8 @@ public:
     // Shows only records with one of these texts in the column. An empty list removes the filter.
     void CommitAndSetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
     QStringList ColumnFilter(const TZNGridColumn& column) const;
-    void CommitAndClearFilter(); // of all columns
-    QString FilterText() const;  // "Kategorie = H21, D21; Verein = Altdorf"
+    void CommitAndClearFilter();   // of all columns
+    QString FilterBarText() const; // "Kategorie = H21, D21; Verein = Altdorf"
     // An additional filter. Call UpdateRowsAndTexts() after its results have changed.
     std::function<bool(TGridRecord record)> OnFilterRecord;
     // Selects only this entry in the open drop-down list of a header. Returns false if there is no

@@ -69,7 +69,7 @@ void ReopenOrRetryLater(const TReopenHandler& reopen,
 }
 
 TFile::TState ReadWorstFileState() {
-    return GetDefaultEngine().Handle().Files.ReadWorstState();
+    return GetDefaultEngine().Handle().Files.ProbeOpenFiles();
 }
 
 // --- What a restart would cost ---

@@ -99,8 +99,8 @@ public:
     bool IsCancelled = false;
 
 protected:
-    void Construct() override {
-        TWartebox::Construct();
+    void AfterConstruction() override {
+        TWartebox::AfterConstruction();
         qApp->installEventFilter(this); // after the filter that locks the owner, so it runs first
     }
 

@@ -17,7 +17,7 @@ QString TBaseWorkForm::GetFormIniName() const {
 
 // --- Construction ---
 
-const char* TBaseWorkForm::CreationErrorText() const {
+const char* TBaseWorkForm::CannotOpenWindowText() const {
     return "Diese Funktion kann nicht aufgerufen werden, weil die dafuer benoetigten Daten nicht "
            "vorhanden oder fehlerhaft sind.";
 }

@@ -79,7 +79,7 @@ public:
 
     void WriteHint(const QString& text) { ShowText(stf_Hint, text); } // translates
     void WriteGeaendert(const QString& text) { ShowText(stf_Geaendert, text); }
-    void ChangeFensterCaption() { UpdateFensterListeCaption(); }
+    void ChangeFensterCaption() { UpdateCaptionInFensterListe(); }
     void PopupSubMenu(TZNSubMenu* subMenu); // opens it at the lower edge, below the mouse
 
     QString GetFormIniName() const;
@@ -249,7 +249,7 @@ private:
     void ZeitFormatChanged() override { UpdateZeitColumn(); }
     void Rescale(int dpi) override;
     void SaveSettingsAndCloseTables() override;
-    const char* CreationErrorText() const override;
+    const char* CannotOpenWindowText() const override;
     const QString& IniDateiName() const override { return FormIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override { return IFensterListe::faWork; }
     std::optional<TFormate> GetStdFormate() const override;

@@ -19,7 +19,7 @@ static const QString SettingsSection = "Settings";
 
 // --- Construction ---
 
-void TFensterForm::Construct() {
+void TFensterForm::AfterConstruction() {
     const TWaitCursor wait;
     try {
         Create();
@@ -32,7 +32,7 @@ void TFensterForm::Construct() {
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
-        ShowFehlerAbort(MainForm(), CreationErrorText());
+        ShowFehlerAbort(MainForm(), CannotOpenWindowText());
     }
 }
 
@@ -144,7 +144,7 @@ void TFensterForm::SaveAllSettings() {
     RunQuietly(this, [this] { WriteSettings(); });
 }
 
-void TFensterForm::Destruct() {
+void TFensterForm::BeforeDestruction() {
     const TSaveBatch settings;
     RunQuietly(this, [this] { FreeObjects(); });
 }
@@ -155,7 +155,7 @@ IFensterListe* TFensterForm::FensterListe() const {
     return dynamic_cast<IFensterListe*>(Owner());
 }
 
-void TFensterForm::UpdateFensterListeCaption() {
+void TFensterForm::UpdateCaptionInFensterListe() {
     if (IsMainForm) return;
     FensterListe()->ChangeFensterItemCaption(this, FensterArt(), windowTitle());
 }

@@ -107,7 +107,7 @@ protected:
     // --- Title and status line ---
     virtual void SetFormCaption();       // shows FormCaption as the title
     IFensterListe* FensterListe() const; // nullptr for a window without a main window
-    void UpdateFensterListeCaption();
+    void UpdateCaptionInFensterListe();
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
@@ -156,8 +156,8 @@ protected:
     TZNCheckbox* AddCaptionsCheckbox(const char* name, const QString& caption, TZNMenuBar* bar,
                                      bool shown = true);
 
-    void Construct() override;
-    void Destruct() override;
+    void AfterConstruction() override;
+    void BeforeDestruction() override;
     void FormCloseQuery(bool& canClose) override;
     void FormClose(TCloseAction& action) override;
     void FormActivate() override;
@@ -192,7 +192,7 @@ private:
     virtual void Rescale(int dpi) = 0;
     virtual void SaveSettingsAndCloseTables() = 0;
 
-    virtual const char* CreationErrorText() const = 0;
+    virtual const char* CannotOpenWindowText() const = 0;
     virtual const QString& IniDateiName() const = 0;
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
     // Returns std::nullopt if the user doesn't want the same formats in all windows.

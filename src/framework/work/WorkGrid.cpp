@@ -130,7 +130,7 @@ void TBaseWorkForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *WorkGrid->ActiveView();
     const bool found = GridIncrementalSearch(view, text, 0, fromStart);
     // If no column is sorted, GridIncrementalSearch() has already beeped.
-    if (!found && !view.SortedColumns().empty()) SystemBeep();
+    if (!found && !view.SortingColumns().empty()) SystemBeep();
 }
 
 // --- Times ---

@@ -192,7 +192,7 @@ void TBaseWorkForm::EnableControls() {
     miPost->setEnabled(Geaendert());
     miCancel->setEnabled(Geaendert());
     const TZNGridView* view = WorkGrid->ActiveView();
-    miSuchen->setEnabled(!Geaendert() && view && view->GroupedColumns().empty());
+    miSuchen->setEnabled(!Geaendert() && view && view->GroupingColumns().empty());
     EnableOwnControls();
     EnableViewTabs();
 }

@@ -42,7 +42,7 @@ void TQVSpMonOnlineClientTCPForm::InitClient() {
 }
 
 int TQVSpMonOnlineClientTCPForm::GetReceivedOpTyp(int codeNr) {
-    if (const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr)) return *fixed;
+    if (const std::optional<int> fixed = gb_RecMode->OpTypFixedByUser(codeNr)) return *fixed;
     return codeNr == ZielCodeNr ? OpTyp::Finish : DefinedOpTypOrControl(codeNr);
 }
 

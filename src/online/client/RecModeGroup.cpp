@@ -22,7 +22,7 @@ TRecModeGroup::TRecModeGroup(TBoundSettings& settings) : TZNGroupbox("Codenummer
                   "ReceiveMode");
 }
 
-std::optional<int> TRecModeGroup::FixedOpTyp(int codeNr) const {
+std::optional<int> TRecModeGroup::OpTypFixedByUser(int codeNr) const {
     if (!fld_RecModeFixed->isChecked()) return {};
     return codeNr > LastSpecialCode ? OpTyp::Control : fld_RecModeOpTyp->currentData().toInt();
 }

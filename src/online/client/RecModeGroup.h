@@ -16,5 +16,5 @@ public:
 
     // Returns the control's type (OpTyp) if the user has fixed it here, or std::nullopt if the
     // radio controls determine it.
-    std::optional<int> FixedOpTyp(int codeNr) const;
+    std::optional<int> OpTypFixedByUser(int codeNr) const;
 };

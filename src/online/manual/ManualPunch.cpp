@@ -45,8 +45,8 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
 // Replaces the runner's former punches by a new row, since the server forwards only new rows.
 // Returns the former time, or Zeit::Keine if there was none. Returns std::nullopt if there was
 // nothing to delete.
-static std::optional<int> ReplaceOrDeleteFormerTime(TKarteiTable& spPunchDB, TSpPunch punch,
-                                                    bool sameChipOnly) {
+static std::optional<int> StoreOrDeletePunch(TKarteiTable& spPunchDB, TSpPunch punch,
+                                             bool sameChipOnly) {
     const TFilterGuard filter(spPunchDB);
     FilterFormerPunches(spPunchDB, punch, sameChipOnly);
     int altZeit = Zeit::Keine;
@@ -82,7 +82,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
-    std::optional<int> altZeit = ReplaceOrDeleteFormerTime(punches, punch, sameChipOnly);
+    std::optional<int> altZeit = StoreOrDeletePunch(punches, punch, sameChipOnly);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
         StoreResultAndPromoteBest(

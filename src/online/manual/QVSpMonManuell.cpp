@@ -67,12 +67,12 @@ void TQVSpMonManuellForm::SaveEntry() {
     const int zeit = fld_AutoZeit->isChecked() ? CurrentWKZeit() : TypedZeit();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
     CheckInputs({fld_CodeNr, fld_StartNr});
-    const int leg = LocateTeamAndLegOrReject();
+    const int leg = LocateTeamAndCheckLeg();
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =
         FindFunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
     if (!opTyp) RejectInputAndAbort(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
-    CheckZielTyped();
+    CheckZielIsTyped();
     LocateRunnerOrAbort(leg);
 
     const TManualPunch punch{*opTyp, codeNr, CutZeit(zeit, AktWK()->ChipOptions.WKCalcZeitFormat)};

@@ -355,8 +355,8 @@ void TPunchIntake::AddStartFlags(TPunchResult& result) {
 // --- Finding the leg if a team uses a card more than once ---
 
 int TPunchIntake::LastKnownStartUpTo(int leg) {
-    int begin = StartOfLeg(leg);
-    while (begin >= Zeit::Keine && leg > 1) begin = StartOfLeg(--leg);
+    int begin = StartTimeOfLeg(leg);
+    while (begin >= Zeit::Keine && leg > 1) begin = StartTimeOfLeg(--leg);
     return begin;
 }
 
@@ -364,7 +364,7 @@ TPunchIntake::TSecondPunch TPunchIntake::DecideOnSecondPunch(int stored, int wkZ
     if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return Replaces;
     const int leg = GetTeilnStLNr(teilnStDB_);
     const int begin = LastKnownStartUpTo(leg);
-    const bool isKnown = StartOfLeg(leg) < Zeit::Keine;
+    const bool isKnown = StartTimeOfLeg(leg) < Zeit::Keine;
     if (!isKnown && (begin >= Zeit::Keine || std::min(stored, wkZeit) > begin)) return MayBeFirst;
     return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
 }
@@ -446,7 +446,7 @@ void TPunchIntake::LocateRunnerAndFillPunch(TPunch& punch) {
 
 // --- The official finish ---
 
-int TPunchIntake::StartOfLeg(int leg) {
+int TPunchIntake::StartTimeOfLeg(int leg) {
     return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Start;
 }
 
@@ -455,7 +455,7 @@ bool TPunchIntake::IsBeforeStart(int ziel) {
     return start < Zeit::Keine && ziel <= start;
 }
 
-int TPunchIntake::FinishOfLeg(int leg) {
+int TPunchIntake::FinishTimeOfLeg(int leg) {
     return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Ziel;
 }
 
@@ -485,7 +485,8 @@ int TPunchIntake::DeleteAndGetEarlyNextZiel() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
-    if (next > MaxLegs || StartOfLeg(next) >= Zeit::Keine || FinishOfLeg(next) > StartOfLeg(next)) {
+    if (next > MaxLegs || StartTimeOfLeg(next) >= Zeit::Keine ||
+        FinishTimeOfLeg(next) > StartTimeOfLeg(next)) {
         return Zeit::Keine;
     }
     const QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp);
@@ -493,9 +494,10 @@ int TPunchIntake::DeleteAndGetEarlyNextZiel() {
         spPunchDB_.Lookup(fields, QVariantList(key) << OpTyp::Finish, SpPunch::WKZeit);
     int ziel = Zeit::Keine;
     if (!punched.isNull() && teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key)) {
-        ziel = FinishOfLeg(next);
+        ziel = FinishTimeOfLeg(next);
         DeleteFinishOfPunch(punched.toInt());
-        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // a finish that isn't from a punch stays
+        if (FinishTimeOfLeg(next) == ziel)
+            ziel = Zeit::Keine; // a finish that isn't from a punch stays
     }
     teilnStDB_.Locate(TeilnSt::IdNr, runner);
     return ziel;

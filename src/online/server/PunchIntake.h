@@ -113,9 +113,9 @@ private:
     TSecondPunch DecideOnSecondPunch(int stored, int wkZeit);
     bool LocateRunnerTeamAndKat(int idNr);
     void LocateRunnerAndFillPunch(TPunch& punch);
-    int StartOfLeg(int leg);
+    int StartTimeOfLeg(int leg);
     bool IsBeforeStart(int ziel); // the start of teilnStDB_'s current runner
-    int FinishOfLeg(int leg);
+    int FinishTimeOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);
     int DeleteAndGetEarlyNextZiel();

@@ -117,7 +117,7 @@ void TQVSpMonOnlineClientForm::FreeObjects() {
 
 int TQVSpMonOnlineClientForm::GetPunchOpTyp(int codeNr) {
     if (aktModeId >= 0) return GetSIModeOpTyp(aktModeId);
-    const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr);
+    const std::optional<int> fixed = gb_RecMode->OpTypFixedByUser(codeNr);
     return fixed ? *fixed : DefinedOpTypOrControl(codeNr);
 }
 
@@ -260,11 +260,11 @@ void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
 // Doesn't close an open port, since that would discard data being received.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
     if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
-    HandleReceiveOnlyStart();
+    HandleReceiveOnlyMode();
     ChipTreiber->SetIsIdle(true);
 }
 
-void TQVSpMonOnlineClientForm::HandleReceiveOnlyStart() {
+void TQVSpMonOnlineClientForm::HandleReceiveOnlyMode() {
     SIPanel->ShowWarning(ReceiveOnly);
     ChipTreiber->ShowLED(ChipLSReceive);
     ShowStatusMsg(ReceiveOnly);

@@ -27,7 +27,7 @@ protected:
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
     // Sets the punch's code, time and type. Returns false if the punch is to be ignored.
     virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
-    virtual void HandleReceiveOnlyStart();             // for an open port with an unknown device
+    virtual void HandleReceiveOnlyMode();              // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();

@@ -62,7 +62,7 @@ void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     gb_CSDevice->FillDeviceList();
 }
 
-void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyStart() {
+void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyMode() {
     LetzteECardNr = -1;
     ShowStatusMsg("Online");
 }

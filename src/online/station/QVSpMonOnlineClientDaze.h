@@ -17,7 +17,7 @@ public:
 protected:
     std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
     bool AcceptAndCompletePunch(TOnlineStempelRec& punch) override;
-    void HandleReceiveOnlyStart() override;
+    void HandleReceiveOnlyMode() override;
     void HandleReadError(const QString& text) override;
 
     void ReadSettings() override;

@@ -13,7 +13,7 @@ static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 
 // Returns the zero time, or today's midnight for a rehearsal or a competition with a wrong date.
-static QDateTime DefaultStart() {
+static QDateTime DefaultStartingPoint() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
     if (!TRaceDay(wk).IsInRacePeriod(now)) return ZonelessDateTime(now.date(), QTime(0, 0));
@@ -53,7 +53,7 @@ TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
     Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
     Progressbar->setFixedWidth(300);
     RefreshAutoTimer.setSingleShot(true);
-    Connect(&RefreshAutoTimer, &QTimer::timeout, this, [this] { StartCycle(); });
+    Connect(&RefreshAutoTimer, &QTimer::timeout, this, [this] { StartRequestCycle(); });
 }
 
 TServiceGroup& TQVSpMonOnlineClientIPForm::ChosenGroup() const {
@@ -73,13 +73,13 @@ void TQVSpMonOnlineClientIPForm::ReadSettings() {
     const IniFile ini(CfgFileName());
     for (TServiceGroup* group : Groups()) {
         group->fld_ThisDayOnly->setChecked(thisDayOnly);
-        group->Show(ResetIfOtherRace(group->Service.ReadCfg(ini, DefaultStart())));
+        group->Show(ResetIfOtherRace(group->Service.ReadCfg(ini, DefaultStartingPoint())));
     }
 }
 
 TWebCfg TQVSpMonOnlineClientIPForm::ResetIfOtherRace(TWebCfg cfg) {
     if (TRaceDay(*AktWK()).IsOfRace(QDateTime(cfg.Start.date(), cfg.Start.time()))) return cfg;
-    cfg.Start = DefaultStart();
+    cfg.Start = DefaultStartingPoint();
     cfg.LastId = 0;
     return cfg;
 }
@@ -173,7 +173,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ReportGrid->FocusView(); // the button is disabled during each cycle, and would lose the focus
     btn_StartWeb->hide();
     btn_StopWeb->show();
-    StartCycle();
+    StartRequestCycle();
 }
 
 void TQVSpMonOnlineClientIPForm::StopWebClient() {

@@ -51,7 +51,7 @@ private:
     void ShowWebStatusMsg(const QString& text, bool resetsProgress); // German, for MLText
 
     // --- Requests and answers: WebCycle.cpp ---
-    void StartCycle();
+    void StartRequestCycle();
     void SendNextRequest();
     void HandleAnswer(int resultCode, const QString& errorText, const QString& fileName);
     void ProcessAnswer(const QString& text);
@@ -62,7 +62,7 @@ private:
     void ReportFailure(const QString& text);
     void LogIfLongSilent(TNoPunchClock& clock, const QString& unitIdSuffix);
     QString UnitIdSuffix() const;
-    void EndCycle();
+    void EndRequestCycle();
     void WriteWebCfg();
 
     TWebCfg cfg_; // while the client is running

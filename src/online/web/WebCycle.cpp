@@ -62,7 +62,7 @@ QString NewAnswerFileName(const TWebService& service) {
 
 // --- Requests ---
 
-void TQVSpMonOnlineClientIPForm::StartCycle() {
+void TQVSpMonOnlineClientIPForm::StartRequestCycle() {
     IsWebReading = true;
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
@@ -74,7 +74,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
 
 void TQVSpMonOnlineClientIPForm::SendNextRequest() {
     const int count = Service().HasUnits() ? static_cast<int>(cfg_.DazeUnits.size()) : 1;
-    if (unitIndex_ == count) return EndCycle();
+    if (unitIndex_ == count) return EndRequestCycle();
     THttpCall call = Service().GetPunches(cfg_, unitIndex_);
     call.DownFilename = NewAnswerFileName(Service());
     call.Timeout = call.ConnectTimeout = RequestTimeout;
@@ -202,7 +202,7 @@ void TQVSpMonOnlineClientIPForm::LogUnreadableOnce(const QStringList& parts) {
 
 // --- The end of a cycle ---
 
-void TQVSpMonOnlineClientIPForm::EndCycle() {
+void TQVSpMonOnlineClientIPForm::EndRequestCycle() {
     IsWebReading = false;
     hasAnswered_ |= failure_.isEmpty();
     RefreshAutoTimer.start(fld_AutoInterval->Interval());

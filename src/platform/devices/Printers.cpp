@@ -194,7 +194,7 @@ void SetPaper(int number) {
 }
 
 // Uses the whole printable area. The painting code adds its own margins.
-void SetMinimumMargins() {
+void MinimizeMargins() {
     QPageLayout layout = printer->pageLayout();
     layout.setMargins(layout.minimumMargins());
     printer->setPageLayout(layout);
@@ -300,7 +300,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
     printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
     if (!IsOwnPrinter(printerName)) SelectPaperSource(*printer, source);
-    SetMinimumMargins();
+    MinimizeMargins();
 }
 
 QPrinter& CurrentPrinter() {

@@ -6,11 +6,11 @@
 QString ProgramFolder(); // of the executable and its resources
 // For settings that follow the user to other PCs. Created if missing.
 QString RoamingAppDataFolder();
-QString DataRootFolder();        // root of the default settings and data folders
+QString ParentOfDataFolders();   // root of the default settings and data folders
 QString CommonStartMenuFolder(); // start menu of all users; empty if there is none
 
 // Returns whether the path is on another computer, or its root doesn't exist.
-bool IsNetworkPath(const QString& path);
+bool IsNetworkOrUnreachablePath(const QString& path);
 
 QString ComputerName();
 

@@ -48,7 +48,7 @@ QString RoamingAppDataFolder() {
     return WithSlash(folder);
 }
 
-QString DataRootFolder() {
+QString ParentOfDataFolders() {
     return WithSlash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
 }
 
@@ -56,7 +56,7 @@ QString CommonStartMenuFolder() {
     return {};
 }
 
-bool IsNetworkPath(const QString& path) {
+bool IsNetworkOrUnreachablePath(const QString& path) {
     QString folder = ToForwardSlashes(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;

@@ -23,7 +23,7 @@ QString RoamingAppDataFolder() {
 }
 
 // Uses the drive of the user's folder, unless the folder is on a server, as in companies.
-QString DataRootFolder() {
+QString ParentOfDataFolders() {
     const QString folder = RoamingAppDataFolder();
     return folder.startsWith("//") ? QDir::rootPath() : folder.left(3);
 }
@@ -32,7 +32,7 @@ QString CommonStartMenuFolder() {
     return KnownFolder(FOLDERID_CommonPrograms);
 }
 
-bool IsNetworkPath(const QString& path) {
+bool IsNetworkOrUnreachablePath(const QString& path) {
     const QString folder = ToForwardSlashes(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;

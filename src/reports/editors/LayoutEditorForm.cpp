@@ -149,7 +149,7 @@ void TLayoutEditorForm::ShowAlignment(int format, bool enabled) {
 
 // --- Opening and closing ---
 
-void TLayoutEditorForm::Construct() {
+void TLayoutEditorForm::AfterConstruction() {
     const TWaitCursor wait;
     InitFormFonts(this);
     RunQuietly(this, [this] { RestoreWindowPlacement(); });
@@ -195,7 +195,7 @@ void TLayoutEditorForm::FormClose(TCloseAction&) {
     Layer.reset();
 }
 
-void TLayoutEditorForm::Destruct() {
+void TLayoutEditorForm::BeforeDestruction() {
     Layer.reset();
 }
 

@@ -108,8 +108,8 @@ protected:
     bool Creating = true;          // while set, changes of controls don't come from the user
     bool ShowsOwnerCaption = true; // shows the report window's title after the editor's own
 
-    void Construct() override;
-    void Destruct() override;
+    void AfterConstruction() override;
+    void BeforeDestruction() override;
     void FormCloseQuery(bool& canClose) override;
     void FormClose(TCloseAction& action) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }

@@ -78,7 +78,7 @@ void TZNExportForm::ValidateData() {
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
     if (fld_ExportToDLL->isChecked()) ConfirmAndLoadDll();
     if (fld_ExportUniqueFileNames->isChecked()) return;
-    CheckAndConfirmOverwrite(*this, {fld_Dateiname->Dateiname()});
+    CheckFehlerAndConfirmOverwrite(*this, {fld_Dateiname->Dateiname()});
 }
 
 void TZNExportForm::ConfirmAndLoadDll() {

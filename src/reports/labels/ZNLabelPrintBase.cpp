@@ -195,7 +195,7 @@ const TZNFont& TZNLabelPrintBase::FontOf(const TLabelFeld& feld) const {
 
 void TZNLabelPrintBase::DrawFixedFields() {
     for (const TLabelFeld& feld : PrintLabelLayout.FeldListe) {
-        if (feld.FeldId == lfText) DrawFieldText(feld, feld.GetFixedText(), FontOf(feld));
+        if (feld.FeldId == lfText) DrawFieldText(feld, feld.FixedTextToDraw(), FontOf(feld));
         if (feld.FeldId != lfLinie || feld.Breite <= 0) continue;
         const QPoint start = aktPos + QPoint(feld.XPos, feld.YPos - Weight / 2);
         surface_->DrawRule(start.x(), start.x() + feld.Breite, start.y(), Weight, Qt::black);

@@ -29,7 +29,7 @@ void TFormerColumns::Restore() const {
     report_.RptLabelListe = listen_;
 }
 
-void TFormerColumns::RearrangeLines() const {
+void TFormerColumns::AdaptLinesToNewColumns() const {
     std::map<int, std::vector<int>> sources; // former column indexes by line type
     for (TReportZeile& zeile : report_.ZeilenListe) {
         if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;

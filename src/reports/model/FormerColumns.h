@@ -12,7 +12,7 @@ class TFormerColumns {
 public:
     explicit TFormerColumns(TZNReportWriter& report);
 
-    void RearrangeLines() const;
+    void AdaptLinesToNewColumns() const;
     void Restore() const; // undoes the change of the columns
 
 private:

@@ -9,7 +9,7 @@ QString TLabelFeld::GetDescription() const {
     return name.isEmpty() ? QString::number(FeldId) : name;
 }
 
-QString TLabelFeld::GetFixedText() const {
+QString TLabelFeld::FixedTextToDraw() const {
     return FixedText.isEmpty() && Feldname != "Text" ? MLText(Feldname) : FixedText;
 }
 

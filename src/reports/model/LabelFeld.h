@@ -23,8 +23,8 @@ struct TLabelFeld {
     int FeldId = lfText;
     std::optional<TZNFont> Font; // std::nullopt: the layout's font
 
-    QString GetDescription() const; // the name shown to users
-    QString GetFixedText() const;   // the text to draw, for text fields
+    QString GetDescription() const;  // the name shown to users
+    QString FixedTextToDraw() const; // the text to draw, for text fields
 
     QString WritetoIniString() const;
     // Returns false, and changes nothing, if the text is invalid.

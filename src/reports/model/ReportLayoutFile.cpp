@@ -73,7 +73,7 @@ void TZNReportWriter::WriteGeneralSettings(IniFile& ini) {
 
 // --- Outputs ---
 
-std::vector<TSetting> TZNReportWriter::ExportSettings() {
+std::vector<TSetting> TZNReportWriter::SettingsForExport() {
     return {
         LayoutSetting("ExportType", EnumField(ExportTyp, TExportTyp::XML3)),
         LayoutSetting("ExportToWeb", &ExportToWeb),
@@ -83,7 +83,7 @@ std::vector<TSetting> TZNReportWriter::ExportSettings() {
     };
 }
 
-std::vector<TSetting> TZNReportWriter::ExportFileSettings(TExportTyp typ) {
+std::vector<TSetting> TZNReportWriter::SettingsForExportFile(TExportTyp typ) {
     switch (typ) {
     case TExportTyp::CSV:
         return {LayoutSetting("CSV", &CSVFilename, {}, sfPath)};
@@ -95,7 +95,7 @@ std::vector<TSetting> TZNReportWriter::ExportFileSettings(TExportTyp typ) {
     }
 }
 
-std::vector<TSetting> TZNReportWriter::PublishSettings() {
+std::vector<TSetting> TZNReportWriter::SettingsForPublishing() {
     return {
         LayoutSetting("PublishType", EnumField(PublishTyp, TPublishTyp::PDF), 1),
         LayoutSetting("PublishToWeb", &PublishToWeb),
@@ -103,7 +103,7 @@ std::vector<TSetting> TZNReportWriter::PublishSettings() {
     };
 }
 
-std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
+std::vector<TSetting> TZNReportWriter::SettingsForPublishedFile(TPublishTyp typ) {
     if (typ == TPublishTyp::TXT) {
         return {LayoutSetting("TxtTab", &TxtInsertTabs),
                 LayoutSetting("TXT", &TXTFilename, {}, sfPath)};
@@ -115,13 +115,13 @@ std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
 }
 
 void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
-    ReadLayoutSettings(ini, "Files", ExportSettings());
+    ReadLayoutSettings(ini, "Files", SettingsForExport());
     for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML, TExportTyp::prtxt}) {
-        ReadLayoutSettings(ini, "Files", ExportFileSettings(typ));
+        ReadLayoutSettings(ini, "Files", SettingsForExportFile(typ));
     }
-    ReadLayoutSettings(ini, "Files", PublishSettings());
+    ReadLayoutSettings(ini, "Files", SettingsForPublishing());
     for (const TPublishTyp typ : {TPublishTyp::TXT, TPublishTyp::HTML}) {
-        ReadLayoutSettings(ini, "Files", PublishFileSettings(typ));
+        ReadLayoutSettings(ini, "Files", SettingsForPublishedFile(typ));
     }
 
     const auto startIn = [](QString& name, const QString& standard) {
@@ -140,24 +140,24 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
 
 // Stores the export settings, with the file name for the chosen export type only.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
-        WriteLayoutSettings(ini, "Files", ExportSettings());
-        WriteLayoutSettings(ini, "Files", ExportFileSettings(ExportTyp));
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
+        WriteLayoutSettings(ini, "Files", SettingsForExport());
+        WriteLayoutSettings(ini, "Files", SettingsForExportFile(ExportTyp));
         if (ExportToWeb) ini.WriteString("Web", "ExportWebServer", ExportHost.WritetoIniString());
     });
 }
 
 bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
-        WriteLayoutSettings(ini, "Files", PublishSettings());
-        WriteLayoutSettings(ini, "Files", PublishFileSettings(PublishTyp));
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
+        WriteLayoutSettings(ini, "Files", SettingsForPublishing());
+        WriteLayoutSettings(ini, "Files", SettingsForPublishedFile(PublishTyp));
         if (PublishToWeb)
             ini.WriteString("Web", "PublishWebServer", PublishHost.WritetoIniString());
     });
 }
 
 bool TZNReportWriter::SaveEMailSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         ini.WriteString("Web", "EMailSubject", EMailBetreff);
         WriteIniStringList(ini, "EMailText", EMailtext);
     });
@@ -193,7 +193,7 @@ bool TZNReportWriter::ReadLayout(const IniFile& ini) {
 bool TZNReportWriter::RefreshLayout() {
     const TFormerColumns former(*this);
     const bool ok = TReportLayouts::RefreshLayout();
-    former.RearrangeLines();
+    former.AdaptLinesToNewColumns();
     return ok;
 }
 
@@ -228,7 +228,7 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
 }
 
 bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool withNameAndDate) {
-    return SaveIfNamed(fileName, [&](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [&](IniFile& ini) {
         if (withNameAndDate) WriteNameAndDate(ini);
         WriteLayout(ini);
         WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout

@@ -85,8 +85,8 @@ QString TReportLayouts::GetDefaultLayoutFileName() const {
     return AppCfg().GetAppDefaultVerz() + name + kind_.Extension;
 }
 
-bool TReportLayouts::SaveIfNamed(const QString& fileName,
-                                 const std::function<void(IniFile& ini)>& write) const {
+bool TReportLayouts::SaveToGivenOrOwnFile(const QString& fileName,
+                                          const std::function<void(IniFile& ini)>& write) const {
     const QString name = fileName.isEmpty() ? GetLayoutFileName() : fileName;
     if (name.isEmpty()) return true;
     try {
@@ -213,7 +213,7 @@ void TReportLayouts::ReadPdfSettings(const IniFile& ini) {
 }
 
 bool TReportLayouts::SavePdfSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", PdfFileSettings());
         if (PdfToWeb) ini.WriteString("Web", "PdfWebServer", PdfHost.WritetoIniString());
         WriteLayoutSettings(ini, SectionName("PDF"), PdfPageSettings());
@@ -254,7 +254,7 @@ void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
 }
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         // The font in the file stays: the layout editor may have changed it in another window.
         const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
         WritePrinterSettings(ini);
@@ -263,7 +263,7 @@ bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
 }
 
 bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         if (ReportForm) ini.WriteString("General", "Title", ReportForm->windowTitle());
         ini.WriteString("General", "Ver", Version);
         ini.WriteInteger("General", "LayoutId", aktLayoutId);
@@ -273,7 +273,7 @@ bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
 
 bool TReportLayouts::AddNewLayout() {
     const auto before = std::tuple(aktLayoutId, aktLayoutName, aktLayoutDatum);
-    const bool saved = SaveIfNamed({}, [this](IniFile& ini) {
+    const bool saved = SaveToGivenOrOwnFile({}, [this](IniFile& ini) {
         aktLayoutId = LastLayoutId(ini) + 1;
         aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLayoutId);
         aktLayoutDatum = RelDatum;
@@ -288,7 +288,7 @@ bool TReportLayouts::AddNewLayout() {
 bool TReportLayouts::DeleteLayout(int index) {
     const int id = index < 0 ? aktLayoutId : index;
     if (id == 0 || ReportId <= 0) return false;
-    const bool saved = SaveIfNamed({}, [&](IniFile& ini) {
+    const bool saved = SaveToGivenOrOwnFile({}, [&](IniFile& ini) {
         ini.DeleteKey(Names, LayoutKey(id));
         ini.DeleteKey(Dates, LayoutKey(id));
         for (const QString& part : kind_.Parts) ini.EraseSection(LayoutKey(id) + '_' + part);
@@ -340,7 +340,7 @@ bool TReportLayouts::CheckRelDatum() const {
 int TReportLayouts::InsertNewShippedLayouts() {
     if (!IsLayoutAvailable()) return 0;
     int count = 0;
-    const bool saved = SaveIfNamed({}, [&](IniFile& ini) {
+    const bool saved = SaveToGivenOrOwnFile({}, [&](IniFile& ini) {
         const IniFile shipped(GetDefaultLayoutFileName());
         int last = LastLayoutId(ini);
         for (const QString& key : shipped.Keys(Dates)) {

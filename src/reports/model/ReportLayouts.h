@@ -145,7 +145,8 @@ protected:
     QString SectionName(const QString& part) const; // of the current layout
     // Uses the layouts' own file if `fileName` is empty. Returns false if the file can't be
     // written. If neither has a name, saves nothing and returns true.
-    bool SaveIfNamed(const QString& fileName, const std::function<void(IniFile& ini)>& write) const;
+    bool SaveToGivenOrOwnFile(const QString& fileName,
+                              const std::function<void(IniFile& ini)>& write) const;
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
     virtual QString ReadReleaseDate(const IniFile& ini) const;

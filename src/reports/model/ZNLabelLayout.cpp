@@ -162,7 +162,7 @@ void TZNLabelLayout::WriteLayout(IniFile& ini) {
 }
 
 bool TZNLabelLayout::SaveLayoutSettings(const QString& fileName) {
-    return SaveIfNamed(fileName, [this](IniFile& ini) {
+    return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         WriteNameAndDate(ini);
         WriteLayout(ini);
         WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout

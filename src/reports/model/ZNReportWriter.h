@@ -254,9 +254,9 @@ private:
 
     void ReadOutputSettings(const IniFile& ini);
     void WriteColumns(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
-    std::vector<TSetting> ExportSettings();
-    std::vector<TSetting> ExportFileSettings(TExportTyp typ);
-    std::vector<TSetting> PublishSettings();
-    std::vector<TSetting> PublishFileSettings(TPublishTyp typ);
+    std::vector<TSetting> SettingsForExport();
+    std::vector<TSetting> SettingsForExportFile(TExportTyp typ);
+    std::vector<TSetting> SettingsForPublishing();
+    std::vector<TSetting> SettingsForPublishedFile(TPublishTyp typ);
     std::vector<TSetting> PageSettings();
 };

@@ -107,7 +107,7 @@ bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList&
     return FrageNein(owner, caption, text + '\n' + MLText("Ueberschreiben?"));
 }
 
-void CheckAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files) {
+void CheckFehlerAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files) {
     dialog.CheckFehler();
     if (!ConfirmOverwrite(&dialog, dialog.windowTitle(), files)) Abort();
 }

@@ -38,4 +38,4 @@ void CheckEMailDateinameLength(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool un
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
 // Like ConfirmOverwrite(), but throws EAbort if the user refuses. Call it last in ValidateData().
-void CheckAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files);
+void CheckFehlerAndConfirmOverwrite(TBaseDlgForm& dialog, const QStringList& files);

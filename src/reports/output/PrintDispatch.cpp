@@ -78,7 +78,7 @@ void RunPdfOutput(TBaseReportForm& report) {
 // --- Labels ---
 
 // Throws if the user's choices couldn't be saved, since the output reads them from the file.
-void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasDialogShown) {
+void ThrowIfChoicesNotSaved(bool saved, const TZNLabelLayout& layout, bool wasDialogShown) {
     if (saved || !wasDialogShown) return;
     throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
 }
@@ -103,7 +103,7 @@ void RunLabelOutput(TBaseReportForm& report) {
     report.LastLabelOK = false;
     RunReportOutput(report, &report.ShowLabelPrintDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintDlgForm>(report, report.miLabel, show, layout)) return;
-        ThrowIfNotSaved(layout.SavePrinterSettings(), layout, show);
+        ThrowIfChoicesNotSaved(layout.SavePrinterSettings(), layout, show);
         TZNLabelPrintout labels(report.ReportWriter.ListTitel, layout);
         WriteLabels(report, labels, show);
         report.LastLabelOK = true;
@@ -113,7 +113,7 @@ void RunLabelOutput(TBaseReportForm& report) {
 void WriteLabelsPdf(TBaseReportForm& report, bool wasDialogShown, bool isSendEMail) {
     TZNLabelLayout& layout = report.LabelLayout;
     layout.UploadFiles.clear();
-    ThrowIfNotSaved(layout.SavePdfSettings(), layout, wasDialogShown);
+    ThrowIfChoicesNotSaved(layout.SavePdfSettings(), layout, wasDialogShown);
     TZNLabelPrintPDF labels(report.ReportWriter.ListTitel, layout);
     labels.IsSendEMail = isSendEMail;
     WriteLabels(report, labels, wasDialogShown);
@@ -145,7 +145,7 @@ void WriteEMailPdfIfConfirmed(TBaseReportForm& report) {
     report.LastPdfOK = true;
 }
 
-void WriteEMailLabelsPdfIfConfirmed(TBaseReportForm& report) {
+void WriteEMailPdfOfLabelsIfConfirmed(TBaseReportForm& report) {
     report.LastLabelPdfOK = false;
     if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
                                             report.miSendEMailsLabelsPDF)) {
@@ -162,7 +162,7 @@ void SendEMails(TBaseReportForm& report) {
         case emPDF:
             return WriteEMailPdfIfConfirmed(report);
         case emLabelPDF:
-            return WriteEMailLabelsPdfIfConfirmed(report);
+            return WriteEMailPdfOfLabelsIfConfirmed(report);
         }
         ShowFehler(&report, "Interner Fehler");
     });

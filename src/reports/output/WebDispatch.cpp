@@ -59,7 +59,7 @@ void ExportFileOrAbort(TBaseReportForm& report) {
 
 } // namespace
 
-void InstallWebOutputs() {
+void InstallPublishAndExportOutputs() {
     SetReportOutput(roPublish, RunPublishOutput);
     SetReportOutput(roExport, RunExportOutput);
     SetReportOutput(roExportFile, ExportFileOrAbort);

@@ -7,7 +7,7 @@ class TBaseReportForm;
 class TUploadFiles;
 struct TWebServer;
 
-void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
+void InstallPublishAndExportOutputs(); // "Publizieren" and "Exportieren"; at program start
 
 // If the user confirms the publishing dialog, writes an HTML page to e-mail for each group, and
 // sets LastPublishOK.

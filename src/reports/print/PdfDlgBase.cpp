@@ -75,11 +75,11 @@ void TPdfDlgBase::ValidateData() {
         CheckEMailDateinameLength(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
-    if (!fld_DateienTrennen->isChecked()) return CheckAndConfirmOverwrite(*this, {name});
+    if (!fld_DateienTrennen->isChecked()) return CheckFehlerAndConfirmOverwrite(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
     // Also checks the main file: lists without groups replace it. E-mailed lists have groups.
     if (!IsSendEMail) files += name;
-    CheckAndConfirmOverwrite(*this, files);
+    CheckFehlerAndConfirmOverwrite(*this, files);
 }
 
 void TPdfDlgBase::ConfirmOrMarkSmallMargins() {

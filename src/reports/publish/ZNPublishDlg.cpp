@@ -82,9 +82,9 @@ void TZNPublishForm::ValidateData() {
             // The style sheet beside the pages is overwritten too.
             files += page.dir().filePath(page.completeBaseName() + ".css");
         }
-        CheckAndConfirmOverwrite(*this, files);
+        CheckFehlerAndConfirmOverwrite(*this, files);
     } else {
-        CheckAndConfirmOverwrite(*this, {name});
+        CheckFehlerAndConfirmOverwrite(*this, {name});
     }
 }
 

@@ -15,7 +15,7 @@ TZNTextEdit* AddAuswahlSearch(TZNMenuPanel* panel, TZNGridView& view) {
     const auto search = [edit, &view](bool fromStart) {
         const bool found = GridIncrementalSearch(view, edit->text(), 0, fromStart);
         // Without a sorted column, GridIncrementalSearch has beeped already.
-        if (!found && !view.SortedColumns().empty()) SystemBeep();
+        if (!found && !view.SortingColumns().empty()) SystemBeep();
     };
     edit->LeftButton()->OnClick = [search] { search(false); };
     edit->OnChange = [search] { search(true); };

@@ -22,7 +22,7 @@ QString TBaseReportForm::GetReportIniDateiName() const {
 
 // --- Construction ---
 
-const char* TBaseReportForm::CreationErrorText() const {
+const char* TBaseReportForm::CannotOpenWindowText() const {
     return "Bericht konnte nicht vollstaendig erzeugt werden";
 }
 
@@ -64,8 +64,8 @@ void TBaseReportForm::ReadLayoutsAndKatTypen() {
 }
 
 void TBaseReportForm::InsertNewShippedLayouts() {
-    if (reportLayouts_.InsertAndReportNewLayouts()) ReadReportLayout();
-    if (HasLabels(*this) && labelLayouts_.InsertAndReportNewLayouts()) ReadLabelLayout();
+    if (reportLayouts_.UpdateAndReportIfOutdated()) ReadReportLayout();
+    if (HasLabels(*this) && labelLayouts_.UpdateAndReportIfOutdated()) ReadLabelLayout();
 }
 
 bool TBaseReportForm::ReadReportLayout() {

@@ -265,7 +265,7 @@ protected:
     // Opens a table that the window also needs between builds. If a lock conflict closes the table,
     // the window opens it again.
     void OpenTablePermanently(TKarteiTable& table);
-    void RegisterWindow() { UpdateFensterListeCaption(); }
+    void RegisterWindow() { UpdateCaptionInFensterListe(); }
     // Show a text (German, for MLText) or one of the usual hints until a report is built.
     void ShowInstruction(const QString& text);
     void ShowGridHint(bool refreshing);
@@ -360,7 +360,7 @@ private:
     void ZeitFormatChanged() override { ApplyZeitFormat(); }
     void Rescale(int dpi) override;
     void SaveSettingsAndCloseTables() override;
-    const char* CreationErrorText() const override;
+    const char* CannotOpenWindowText() const override;
     const QString& IniDateiName() const override { return ReportIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override;
     std::optional<TFormate> GetStdFormate() const override;

@@ -14,13 +14,13 @@ QString TListFormats::ZeitText(int wert) const {
 
 // --- Values ---
 
-TListKey KeyFromField(TDataSet& table, const QString& field) {
+TListKey KeyReaderForField(TDataSet& table, const QString& field) {
     return [&table, field] { return table.FieldByName(field).Value(); };
 }
 
 TListValue FormattedField(TDataSet& table, const QString& field,
                           std::function<QString(const QVariant&)> format) {
-    return [value = KeyFromField(table, field), format = std::move(format)] {
+    return [value = KeyReaderForField(table, field), format = std::move(format)] {
         return format(value());
     };
 }
@@ -43,13 +43,13 @@ TListValue CrossIfTrue(TDataSet& table, const QString& field) {
 }
 
 TListValue MoneyText(TDataSet& table, const QString& field) {
-    return [value = KeyFromField(table, field)](const TListFormats& formats) {
+    return [value = KeyReaderForField(table, field)](const TListFormats& formats) {
         return ZahlFeldToRptStr(value(), true, !formats.IsLabel);
     };
 }
 
 TListValue ZeitValue(TDataSet& table, const QString& field) {
-    return [value = KeyFromField(table, field)](const TListFormats& formats) {
+    return [value = KeyReaderForField(table, field)](const TListFormats& formats) {
         const QVariant zeit = value();
         return formats.ZeitText(zeit.isNull() ? Zeit::Keine : zeit.toInt());
     };

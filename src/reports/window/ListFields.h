@@ -57,7 +57,7 @@ TListValue FormattedField(TDataSet& table, const QString& field,
 
 // Returns the key for looking up a record in another table, such as a team's class.
 using TListKey = std::function<QVariant()>;
-TListKey KeyFromField(TDataSet& table, const QString& field);
+TListKey KeyReaderForField(TDataSet& table, const QString& field);
 
 // A field, or a group of fields that functions of data/export define and write together.
 struct TListField {

@@ -11,7 +11,7 @@
 //                 {{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
 //         SetRecordTable(KatDB, Kat::KatNr);
 //         Fields({{Feld::AnzL, Number(KatDB, Kat::AnzL)},
-//                 KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr))});
+//                 KatFelder(KatDB, KeyReaderForField(KatDB, Kat::KatNr))});
 //     }
 //
 // This writes a line and a label for each selected row. A list with groups or several types of

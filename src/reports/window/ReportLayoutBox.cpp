@@ -37,7 +37,7 @@ void TReportLayoutBox::ReplaceByShippedLayoutsOrAbort() {
     }
 }
 
-bool TReportLayoutBox::InsertAndReportNewLayouts() {
+bool TReportLayoutBox::UpdateAndReportIfOutdated() {
     if (layouts_.CheckRelDatum()) return false;
     if (layouts_.InsertNewShippedLayouts() > 0) {
         const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};

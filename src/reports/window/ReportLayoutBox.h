@@ -21,7 +21,7 @@ public:
 
     bool Read();                           // also fills the box; false if the layout can't be read
     void ReplaceByShippedLayoutsOrAbort(); // call it if Read() fails
-    bool InsertAndReportNewLayouts(); // tells the user; if it returns true, read the layout again
+    bool UpdateAndReportIfOutdated(); // tells the user; if it returns true, read the layout again
 
     // --- Commands. They show errors, and abort if nothing was changed ---
 

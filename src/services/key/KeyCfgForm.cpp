@@ -34,7 +34,7 @@ QString TKeyCfgForm::TypedKey() const {
 void TKeyCfgForm::SearchAndShowEvent() {
     if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
     CheckFehler();
-    event_ = RequestEventOrAbort(TypedKey());
+    event_ = SetKeyAndRequestEventOrAbort(TypedKey());
     gb_Event->ShowApiKeyEvent(event_);
 }
 

@@ -11,7 +11,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
           olEvWKDatenOrAbort(), olEvWKDatenOrAbort().Event, olEvWKDatenOrAbort().olEvWKToken) {}
 
 // Sets olEvWKToken, which the request reads. It keeps this value even if the user then cancels.
-TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
+TApiKeyEvent TOLolEventsCfgForm::SetKeyAndRequestEventOrAbort(const QString& token) {
     olEvWKDatenOrAbort().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events =

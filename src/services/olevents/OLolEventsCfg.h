@@ -8,5 +8,5 @@ public:
     explicit TOLolEventsCfgForm(QWidget* owner);
 
 protected:
-    TApiKeyEvent RequestEventOrAbort(const QString& token) override;
+    TApiKeyEvent SetKeyAndRequestEventOrAbort(const QString& token) override;
 };

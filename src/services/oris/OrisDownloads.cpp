@@ -10,7 +10,7 @@ static bool AcceptOrCountForeign(const QString& code, int& foreign) {
     return false;
 }
 
-static void RejectForeignCode(const QString& code) {
+static void RejectNonCsosCode(const QString& code) {
     if (!IsCsosCode(code)) Reject(ForeignText);
 }
 
@@ -24,7 +24,7 @@ void TOLRptOrisDownloadArchivClubsForm::InitImport() {
 bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
     return TRptDownloadArchivClubsForm::AcceptFile() &&
            HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
-               RejectForeignCode(line.Text(ClubFeld::Region));
+               RejectNonCsosCode(line.Text(ClubFeld::Region));
            });
 }
 
@@ -48,7 +48,7 @@ void TOLRptOrisDownloadArchivTeilnForm::InitImport() {
 
 bool TOLRptOrisDownloadArchivTeilnForm::AcceptFile() {
     return HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
-        RejectForeignCode(line.Text(ArTeilnFeld::DBIdNr));
+        RejectNonCsosCode(line.Text(ArTeilnFeld::DBIdNr));
     });
 }
 

@@ -100,8 +100,8 @@ QString FailureText(const TProgramEnd& end) {
     return MLText("Allgemeiner Fehler, Code:") + ' ' + QString::number(end.ExitCode);
 }
 
-bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& downloads,
-                const QString& folder) {
+bool InstallDownloads(const QPointer<QWidget>& owner, const std::vector<TDownload>& downloads,
+                      const QString& folder) {
     const QString iniFile = PathAsOnDisk(WithSlash(folder) + "ZNUpdater.ini");
     WriteUpdaterIni(iniFile, downloads);
     const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ToSystemPath(iniFile)});
@@ -130,6 +130,6 @@ bool DownloadAndInstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& i
     std::erase_if(downloads, [&](const TDownload& download) {
         return download.Item.Kind == wuSetup && !ValidateOrDeleteSetup(window, download, folder);
     });
-    return !downloads.empty() && RunUpdater(window, downloads, folder) &&
+    return !downloads.empty() && InstallDownloads(window, downloads, folder) &&
            downloads.size() == items.size();
 }

@@ -114,7 +114,7 @@ bool LoadDisplayDriver(QWidget* owner, const QString& fileName) {
     return bool(library);
 }
 
-int DisplayDriverGeneration() {
+int DisplayDriverChangeCount() {
     return Driver().Number;
 }
 

@@ -22,7 +22,7 @@ QString ReadDisplayDLLName(const QString& iniFileName);
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Returns a number that changes whenever another driver library is loaded. The windows must then
 // send their content again.
-int DisplayDriverGeneration();
+int DisplayDriverChangeCount();
 
 // A window's connection to the display board. The board stays open while any window is connected.
 class TBoardConnection {

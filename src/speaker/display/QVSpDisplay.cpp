@@ -212,7 +212,7 @@ void TQVSpDisplayForm::ActivateDisplayBoard() {
     drawnGeneration_ = -1;
     SetBoardLed(true);
     KatzeitTimer.start();
-    UpdateNow();
+    UpdateOrRebuild();
 }
 
 void TQVSpDisplayForm::DeactivateDisplayBoard() {
@@ -227,7 +227,7 @@ void TQVSpDisplayForm::AfterUpdate() {
     const bool isRebuilt = std::exchange(isRebuilt_, false);
     const bool isNewBoard =
         BoardActive &&
-        std::exchange(drawnGeneration_, DisplayDriverGeneration()) != DisplayDriverGeneration();
+        std::exchange(drawnGeneration_, DisplayDriverChangeCount()) != DisplayDriverChangeCount();
     if (isNewBoard) DisplayDrawDisplay(Mode());
     if (isRebuilt) ClearBoardFields();
     if (isRebuilt || isNewBoard) {
@@ -274,20 +274,20 @@ void TQVSpDisplayForm::ShowLeader() {
     if (!first) return;
     fld_LeaderPlatz->setText(IntFeldToRptStr(first->Zeit.Pl));
     fld_LeaderStartNr->setText(IntFeldToRptStr(first->Team.StartNr));
-    fld_LeaderZeit->setText(Texts().Time(first->Zeit.Wert));
+    fld_LeaderZeit->setText(TimeTexts().Time(first->Zeit.Wert));
     fld_LeaderName->setText(first->Runner.Name);
     fld_LeaderClub->setText(first->Team.Staffel);
     fld_LeaderNat->setText(first->Team.Nat);
     if (!BoardActive) return;
     DisplayShowLeadingRunner(fld_LeaderPlatz->text(), fld_LeaderStartNr->text(),
-                             fld_LeaderZeit->text(), Texts().Time(first->Zeit.Diff),
+                             fld_LeaderZeit->text(), TimeTexts().Time(first->Zeit.Diff),
                              first->Runner.Name, first->Team.Staffel, first->Team.Nat);
 }
 
 TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
     return RunUnattended(LockWait, [&] {
         TFileReplacement file(fileName);
-        file.Write(DisplayListContent(standings_, Texts()));
+        file.Write(DisplayListContent(standings_, TimeTexts()));
         file.Commit(false); // without flushing, since the next tick writes it again
     });
 }
@@ -331,13 +331,13 @@ void TQVSpDisplayForm::UpdateKatzeitClocks() {
     };
     const int running = katZeit(CurrentWKZeit());
     const TRaceTexts::TClocks clocks =
-        Texts().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
+        TimeTexts().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
     ShowClocks(clocks);
     if (!BoardActive) return;
     if (!fld_ClockExtern->isChecked()) {
         DisplayShowRunnerTime(clocks.KatZeit, clocks.Diff);
     } else if (!std::exchange(KatzeitStarted, true)) {
-        DisplayStartRunnerTime(Texts().Time(running), clocks.HasDiff ? clocks.Diff : QString(),
-                               Texts().Format);
+        DisplayStartRunnerTime(TimeTexts().Time(running), clocks.HasDiff ? clocks.Diff : QString(),
+                               TimeTexts().Format);
     }
 }

@@ -87,5 +87,5 @@ private:
     bool isRebuilt_ = false; // new class, leg or point: the board must be cleared
     bool isListDue_ = false;
     bool KatzeitStarted = false; // the board's own clock is running
-    int drawnGeneration_ = -1;   // DisplayDriverGeneration() of the last drawn board
+    int drawnGeneration_ = -1;   // DisplayDriverChangeCount() of the last drawn board
 };

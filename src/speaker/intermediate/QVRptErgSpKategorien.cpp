@@ -51,7 +51,7 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
         button->OnClick = [this] { UpdateWievieleFields(); };
     }
 
-    BuildSelection();
+    DefineAuswahl();
     BuildControlsPanel();
 
     xmlListenTyp = "ResultList";

@@ -70,7 +70,7 @@ private:
 
     // --- Selection: QVRptErgSpKategorienAuswahl.cpp ---
 
-    void BuildSelection();
+    void DefineAuswahl();
     void BuildControlsPanel();
     TRadioColumns RadioColumnsOf(TGridRecord row) const;
     QMap<QString, QString> ColumnChoicesByKey() const;

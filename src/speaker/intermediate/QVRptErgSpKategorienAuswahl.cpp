@@ -49,7 +49,7 @@ std::vector<std::pair<QString, QVariant>> FieldValues(const TRadioColumns& colum
 
 // --- The rows ---
 
-void TQVRptErgSpKategorienForm::BuildSelection() {
+void TQVRptErgSpKategorienForm::DefineAuswahl() {
     std::vector<TFieldDef> fields{
         {Group, ftInteger},           {Kat::KatNr, ftInteger},      {LNr, ftInteger},
         {Kat::KatKurz, ftString, 12}, {Kat::KatLang, ftString, 20}, {Kat::KatTyp1, ftSmallint},

@@ -39,7 +39,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     BuildQuickGrid();
     fld_NameLayout->OnChange = [this] {
         if (Creating) return;
-        UpdateNow(); // RefreshData() would switch the board off
+        UpdateOrRebuild(); // RefreshData() would switch the board off
         BuildQuickResult();
     };
     tvPrewarn->OnFocusedRecordChanged = [this] {
@@ -269,7 +269,7 @@ void TQVSpPrewarnForm::ActivateBoard() {
     BoardActive = true;
     sentGeneration_ = -1;
     SetBoardLed(true);
-    UpdateNow();
+    UpdateOrRebuild();
 }
 
 void TQVSpPrewarnForm::DeactivateBoard() {
@@ -280,7 +280,7 @@ void TQVSpPrewarnForm::DeactivateBoard() {
 void TQVSpPrewarnForm::SendPrewarnToBoard() {
     if (!BoardActive) return;
     const bool sendsAll =
-        std::exchange(sentGeneration_, DisplayDriverGeneration()) != DisplayDriverGeneration();
+        std::exchange(sentGeneration_, DisplayDriverChangeCount()) != DisplayDriverChangeCount();
     if (sendsAll) DisplayDrawDisplay(PrewarnMode);
     std::vector<TPrewarnRow> rows;
     for (TPrewarnRow& row : list_.Rows) {
@@ -290,7 +290,7 @@ void TQVSpPrewarnForm::SendPrewarnToBoard() {
     for (const TPrewarnRow& row : rows) {
         if (!BoardActive) return; // the library may process events, which can switch the board off
         DisplayShowRunnerPrewarning(IntFeldToRptStr(row.Team.StartNr), IntFeldToRptStr(row.LNr),
-                                    Texts().MomentText(row.Ziel), row.Runner.Name,
+                                    TimeTexts().MomentText(row.Ziel), row.Runner.Name,
                                     row.Team.Staffel);
     }
 }

@@ -87,5 +87,5 @@ private:
 
     TBoardConnection board_;
     bool BoardActive = false;
-    int sentGeneration_ = -1; // DisplayDriverGeneration() when rows were last sent
+    int sentGeneration_ = -1; // DisplayDriverChangeCount() when rows were last sent
 };

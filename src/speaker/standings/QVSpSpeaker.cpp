@@ -56,7 +56,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BuildSettings();
     BuildGrid();
     tvTeam = AddBottomView("tvTeam", TeamCaption);
-    BuildTeamGrid();
+    BuildTeamRunnerGrid();
     tvKat->OnFocusedRecordChanged = [this] { FillTeamPanel(); };
     tvKat->OnCellClick = [this](const TGridHit& hit) {
         if (IsDeletingPunch) ConfirmAndDeletePunch(hit);
@@ -178,7 +178,7 @@ TRaceScope TQVSpSpeakerForm::ScopeToRead(int katNr) const {
 
 // Ignores the date, so that highlights expire even if the competition is on another day.
 int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
-    return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
+    return TWKZeit().Init(QTime::currentTime(), TimeTexts().Format, TimeTexts().NullZeit).Wert;
 }
 
 void TQVSpSpeakerForm::Rebuild() {
@@ -219,8 +219,8 @@ void TQVSpSpeakerForm::ShowRows() {
 }
 
 void TQVSpSpeakerForm::UpdateKatzeitClocks() {
-    ShowClocks(Texts().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
-                              standings_.KatVorLeader, standings_.KataktLeader));
+    ShowClocks(TimeTexts().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
+                                  standings_.KatVorLeader, standings_.KataktLeader));
 }
 
 bool TQVSpSpeakerForm::FindStartNr(int startNr) {
@@ -288,7 +288,8 @@ void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
         return SetDeleteMode(false);
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
-    const QString time = GapOrTimeText(zw).isEmpty() ? Texts().Time(zw.Wert) : GapOrTimeText(zw);
+    const QString time =
+        GapOrTimeText(zw).isEmpty() ? TimeTexts().Time(zw.Wert) : GapOrTimeText(zw);
     const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;

@@ -47,7 +47,7 @@ private:
 
     // --- Columns, texts and colours: QVSpSpeakerGrid.cpp ---
     void BuildGrid();
-    void BuildTeamGrid();
+    void BuildTeamRunnerGrid();
     void SetRadioColumns();
     int ControlIndexOf(const QString& column) const; // from 0; -1 for any other column
     QString HandoverText(const TSpeakerRow& row) const;

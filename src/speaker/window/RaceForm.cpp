@@ -26,7 +26,7 @@ TRaceForm::TRaceForm(QWidget* owner, const char* name, const char* viewName)
     miRefresh->setText("Neu laden");
     miRefresh->setToolTip("Anzeige komplett neu laden");
     UpdateTimer.setSingleShot(true);
-    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { UpdateNow(); });
+    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { UpdateOrRebuild(); });
 }
 
 // --- Ticks ---
@@ -38,10 +38,10 @@ void TRaceForm::RefreshData() {
     UpdateTimer.stop();
     const QPointer<QWidget> self = this;
     const TWaitCursor wait;
-    if (self) UpdateNow();
+    if (self) UpdateOrRebuild();
 }
 
-void TRaceForm::UpdateNow() {
+void TRaceForm::UpdateOrRebuild() {
     if (Refreshing || isClosed_) return;
     UpdateTimer.stop();
     needsRebuild_ |= std::exchange(waitforRefresh_, false);
@@ -72,7 +72,7 @@ void TRaceForm::UpdateNow() {
 
 void TRaceForm::ResumeUpdate() {
     if (Refreshing || isClosed_) return;
-    if (waitforRefresh_) return UpdateNow();
+    if (waitforRefresh_) return UpdateOrRebuild();
     if (!IsPaused && UpdateTimer.interval() > 0) UpdateTimer.start();
 }
 
@@ -110,11 +110,11 @@ void TRaceForm::ReadGridLayout() {
 void TRaceForm::AfterVisible() {
     ApplyZoom();
     RefreshData();
-    if (!hasStoredLayout_) WidenColumnsToFit();
+    if (!hasStoredLayout_) WidenColumnsToContent();
 }
 
 // Widens columns but never narrows them, because longer names may follow.
-void TRaceForm::WidenColumnsToFit() {
+void TRaceForm::WidenColumnsToContent() {
     std::map<TZNGridColumn*, int> designed;
     for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
         if (!view) continue;
@@ -147,14 +147,14 @@ void TRaceForm::RestoreOrgGridLayout() {
 
 // --- Texts ---
 
-TRaceTexts TRaceForm::Texts() const {
+TRaceTexts TRaceForm::TimeTexts() const {
     return {fld_ZeitFormat->WKZeitFormat(), fld_ZeitAbs->WKZeitAbs(),
             AktWK() ? AktWK()->NullZeit : 0};
 }
 
 int TRaceForm::CurrentWKZeit() const {
     const int now = TRaceDay(*AktWK()).SignedZeitAt(QDateTime::currentDateTime());
-    return CutZeit(now, Texts().Format);
+    return CutZeit(now, TimeTexts().Format);
 }
 
 void TRaceForm::SetTitle(const QString& detail) {

@@ -35,12 +35,12 @@ protected:
     virtual void AfterUpdate() {}           // also called after a failed tick
 
     void RefreshData() override; // rebuilds the rows now, or after the running tick
-    void UpdateNow();
+    void UpdateOrRebuild();
     void StopAndSetUpdateInterval(int hundredths); // pause between two ticks; 0: no ticks
     void ResumeUpdate();
     bool RunOrShowTableError(const std::function<void()>& work);
 
-    TRaceTexts Texts() const;
+    TRaceTexts TimeTexts() const;
     int CurrentWKZeit() const; // time since the zero time; may exceed a day
     void SetTitle(const QString& detail);
 
@@ -81,7 +81,7 @@ protected:
 
 private:
     void ApplyZoom();
-    void WidenColumnsToFit();
+    void WidenColumnsToContent();
 
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;

@@ -117,11 +117,11 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-void TTimeBoardForm::Destruct() {
+void TTimeBoardForm::BeforeDestruction() {
     Drag.Cancel();
     // Ignores the focus events that the views send while they are destroyed.
     isDestructing_ = true;
-    TBoardForm::Destruct();
+    TBoardForm::BeforeDestruction();
 }
 
 // --- What is shown ---
@@ -356,7 +356,7 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
     return true;
 }
 
-int TTimeBoardForm::CountAffectedTeams(TBoardKey key) const {
+int TTimeBoardForm::CountAffectedFinishedTeams(TBoardKey key) const {
     // A class without a start time has no results.
     if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0;
     const auto isMoved = [&](int katNr) { return katNr == key.KatNr || IsMovedAlong(katNr); };
@@ -394,7 +394,7 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZei
                                  .arg(starts.join(", "));
     SystemBeep();
     // If teams have finished, the user is correcting a past start, so "no" is the default.
-    const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
+    const auto kind = CountAffectedFinishedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();
     if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
@@ -404,10 +404,10 @@ int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int zeitForDay) {
     return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), zeitForDay) : edit.Wert();
 }
 
-int TTimeBoardForm::CountTeamsAffectedByInput() {
+int TTimeBoardForm::CountResultsChangedByInput() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     if (!time || time->IsNull() || TypedZeit(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
-    return CountAffectedTeams(panelCell_.Key);
+    return CountAffectedFinishedTeams(panelCell_.Key);
 }
 
 void TTimeBoardForm::PostRecord() {
@@ -419,7 +419,7 @@ void TTimeBoardForm::PostRecord() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int formerZeit = panelCell_.Zeit;
     const int newZeit = time ? TypedZeit(*time, formerZeit) : formerZeit;
-    ConfirmResultChange(CountTeamsAffectedByInput(), WarningBeforeSave(formerZeit, newZeit));
+    ConfirmResultChange(CountResultsChangedByInput(), WarningBeforeSave(formerZeit, newZeit));
     AskAboutFollowingStartsOrAbort(key, formerZeit, newZeit);
     RunOrAbort([&] {
         LocateKatOrReject(key);
@@ -448,10 +448,10 @@ QString TTimeBoardForm::RemovalWarning(TBoardKey) {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    ConfirmResultChange(CountTeamsAffectedByRemoval(key), RemovalWarning(key));
+    ConfirmResultChange(CountResultsChangedByRemoval(key), RemovalWarning(key));
     RunOrAbort([&] {
         LocateUnchangedKatOrReject(key);
-        StoreTimeRemoval(key);
+        RemoveStoredTimes(key);
     });
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
@@ -516,7 +516,7 @@ void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     UnlockAfterDrag(); // other PCs shouldn't wait for the user's answer
-    ConfirmResultChange(CountTeamsAffectedByDrop(cell, zeit),
+    ConfirmResultChange(CountResultsChangedByDrop(cell, zeit),
                         WarningBeforeMove(cell.Key, cell.Zeit, zeit));
     AskAboutFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
     RunOrAbort([&] {

@@ -61,11 +61,13 @@ protected:
     // In move mode, the user types the new time in this edit.
     virtual TZNCustomEdit* TimeEdit() = 0;
     // Return the number of teams whose results change if a time is typed, dragged or removed.
-    virtual int CountTeamsAffectedByInput();
-    virtual int CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) {
-        return CountAffectedTeams(cell.Key);
+    virtual int CountResultsChangedByInput();
+    virtual int CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
+        return CountAffectedFinishedTeams(cell.Key);
     }
-    virtual int CountTeamsAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
+    virtual int CountResultsChangedByRemoval(TBoardKey key) {
+        return CountAffectedFinishedTeams(key);
+    }
 
     // --- Storing ---
 
@@ -76,7 +78,7 @@ protected:
     // same time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     // Removes the time of the key's leg. The mass restart board removes those of all legs.
-    virtual void StoreTimeRemoval(TBoardKey key) = 0;
+    virtual void RemoveStoredTimes(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     // cell.Zeit is Zeit::Keine if the class had no time.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
@@ -147,7 +149,7 @@ protected:
     void FocusWorkGrid() override;
     void SearchGrid(const QString& text, bool fromStart) override;
     bool FormKeyDown(QKeyEvent* e) override;
-    void Destruct() override;
+    void BeforeDestruction() override;
 
 private:
     void ConnectView(TZNGridView& view);
@@ -168,7 +170,7 @@ private:
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
     // Counts the teams with a finish on the key's leg or later, in all classes whose time changes.
-    int CountAffectedTeams(TBoardKey key) const;
+    int CountAffectedFinishedTeams(TBoardKey key) const;
     void AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit);
 
     void miMoveStartZ1Click();

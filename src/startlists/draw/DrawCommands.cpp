@@ -83,7 +83,7 @@ void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TD
     int karten = 0;
     RunOrAbort([&] {
         const TWaitCursor wait;
-        karten = CreateDraw().CountChangedMaps(command);
+        karten = CreateDraw().CountStartNrsWithChangedMaps(command);
     });
     if (verluste.IsEmpty() && karten == 0 && renumbered.isEmpty()) return;
     QString text =
@@ -249,10 +249,10 @@ void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
     const int topRow = tvKat->TopRow();
     ConfirmVerluste(
         CreateDraw().CountRenumberVerluste(changes),
-        [&](TStartNrDraw& draw) { draw.RenumberOrDeleteIfUnchanged(changes); },
+        [&](TStartNrDraw& draw) { draw.RenumberOrDeleteTeamsIfUnchanged(changes); },
         AlsoRenumberedTeams(changes));
     RunDraw([&](TStartNrDraw& draw) {
-        if (!draw.RenumberOrDeleteIfUnchanged(changes))
+        if (!draw.RenumberOrDeleteTeamsIfUnchanged(changes))
             SystemBeep(); // the rebuilt rows show what has changed
     });
     tvKat->SetTopRow(topRow);

@@ -118,7 +118,7 @@ void TQVStlErstellenKatForm::BuildTeamView() {
                        {StaffelColumn, "Staffel", 300},
                        {Teiln::StBlock, "Block", NumberWidth, cvShown, IntegerCells(4)},
                        {Teiln::IdNr, "", NumberWidth, cvInternal, ftInteger}});
-    tvKat->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeamCell(cell); };
+    tvKat->OnDrawCell = [this](QPainter&, TGridCell& cell) { StyleTeamCell(cell); };
     tvKat->OnDrawIndicator = [this](QPainter&, TGridCell& cell) {
         const TStartRow* row = RowOf(cell.Record);
         if (!row) return;
@@ -349,8 +349,8 @@ void TQVStlErstellenKatForm::ShowTeams() {
     const TGridUpdate update(*tvKat);
     tvKat->ClearRecords();
     tvKat->SetIndicatorCaption(kat ? kat->KatKurz : QString());
-    rows_ = kat ? RowsOfTeamsAndFreeNrs(*kat, IsNumberedByKat(),
-                                        startData_.StartNrsOfOtherKats(kat->KatNr))
+    rows_ = kat ? RowsOfTeamsAndNumberGaps(*kat, IsNumberedByKat(),
+                                           startData_.StartNrsOfOtherKats(kat->KatNr))
                 : std::vector<TStartRow>();
     for (const TStartRow& row : rows_) {
         QVariantList values{ToValue(row.StartNr)};
@@ -369,7 +369,7 @@ const TStartRow* TQVStlErstellenKatForm::RowOf(TGridRecord record) const {
     return row >= 0 && row < std::ssize(rows_) ? &rows_[row] : nullptr;
 }
 
-void TQVStlErstellenKatForm::DrawTeamCell(TGridCell& cell) const {
+void TQVStlErstellenKatForm::StyleTeamCell(TGridCell& cell) const {
     const TStartRow* row = RowOf(cell.Record);
     if (!row || (row->Team && row->StartNrOK)) return;
     cell.Background = cell.Selected ? DarkenColor(Look::Error, 12) : Look::Error;

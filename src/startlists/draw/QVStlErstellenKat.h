@@ -75,7 +75,7 @@ private:
     void FocusKat(int katNr); // in all views
     void ShowDrawRestrictions();
     const TStartRow* RowOf(TGridRecord record) const; // or null
-    void DrawTeamCell(TGridCell& cell) const;
+    void StyleTeamCell(TGridCell& cell) const;
 
     // Commands
     bool CanDrawAllKats() const;

@@ -40,14 +40,14 @@ void TStartAuswahlForm::DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten) {
 // --- Classes ---
 
 void TStartAuswahlForm::DefineKatAuswahl() {
-    DefineKatOrLegAuswahl(Kat::StartZ1, false);
+    DefineKatOrRestartLegAuswahl(Kat::StartZ1, false);
 }
 
 void TStartAuswahlForm::DefineRestartLegAuswahl() {
-    DefineKatOrLegAuswahl(RestartZ, true);
+    DefineKatOrRestartLegAuswahl(RestartZ, true);
 }
 
-void TStartAuswahlForm::DefineKatOrLegAuswahl(const QString& zeitField, bool byRestartLeg) {
+void TStartAuswahlForm::DefineKatOrRestartLegAuswahl(const QString& zeitField, bool byRestartLeg) {
     DefineMemAuswahl({{RowKey, ftInteger},
                       {Kat::KatNr, ftInteger},
                       {Kat::KatKurz, ftString},

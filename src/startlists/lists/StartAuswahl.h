@@ -31,5 +31,5 @@ protected:
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    void DefineKatOrLegAuswahl(const QString& zeitField, bool byRestartLeg);
+    void DefineKatOrRestartLegAuswahl(const QString& zeitField, bool byRestartLeg);
 };

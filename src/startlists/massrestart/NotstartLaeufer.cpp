@@ -22,10 +22,10 @@ constexpr auto ReleaseHint = "Ausgewaehlte Laeufer aus dem fixierten Notstart ne
 const QColor NotstartGround(0xFF, 0xDD, 0xFF);
 const QColor ListedGround(0xDD, 0xFF, 0xDD); // legs whose runners are listed
 
-QVariantList TeilnRowValues(const TStlStart& start) {
+QVariantList LaeuferRowValues(const TStlStart& start) {
     const TRaceTeam& staffel = *start.Staffel;
     const TRaceLeg& strecke = start.Strecke();
-    const bool isNotStarted = strecke.Start == Zeit::Keine && start.IsTeamNotStarted();
+    const bool isNotStarted = strecke.Start == Zeit::Keine && start.IsTeamNichtAngetreten();
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
@@ -188,9 +188,9 @@ void TQVStlNotstartForm::RefreshTeiln() {
         const TStartliste liste({TeilnDB, TeilnstDB, ClubDB, KatDB}, fld_NameLayout->NameLayout(),
                                 isOneKat ? std::optional(shownKat_.KatNr) : std::nullopt);
         const TGridUpdate update(*tvTeiln);
-        for (const TStlStart& start : liste.NotstartLaeufer(FocusedNotstartZeit())) {
+        for (const TStlStart& start : liste.LaeuferOfNotstartLegs(FocusedNotstartZeit())) {
             if (showsAll || start.IsImNotstart() || start.IsWaiting()) {
-                tvTeiln->AddRecord(TeilnRowValues(start));
+                tvTeiln->AddRecord(LaeuferRowValues(start));
             }
         }
     });

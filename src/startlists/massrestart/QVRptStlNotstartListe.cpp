@@ -10,7 +10,7 @@ TQVRptStlNotstartListeForm::TQVRptStlNotstartListeForm(QWidget* owner)
 }
 
 void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
-    std::vector<TStlStart> starts = Startliste().NotstartLaeufer(zeit);
+    std::vector<TStlStart> starts = Startliste().LaeuferOfNotstartLegs(zeit);
     std::erase_if(starts, [](const TStlStart& s) { return !s.IsImNotstart() && !s.IsWaiting(); });
     if (starts.empty()) return;
     const QString text = MLText("Notstart-Zeit") + ": " + Formats().ZeitText(zeit);

@@ -128,7 +128,7 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
     return fld_NotstartZ1[IsInMoveMode() ? PanelCell().Key.LNr : 2];
 }
 
-int TQVStlNotstartForm::CountTeamsAffectedByInput() {
+int TQVStlNotstartForm::CountResultsChangedByInput() {
     if (!IsInMoveMode())
         return CountKatTeamsWithChangedResults(PanelCell().Key,
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
@@ -137,12 +137,12 @@ int TQVStlNotstartForm::CountTeamsAffectedByInput() {
         *AktWK(), [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, altMoveStartZ1, to); });
 }
 
-int TQVStlNotstartForm::CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) {
+int TQVStlNotstartForm::CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
     return CountKatTeamsWithChangedResults(
         cell.Key, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
 }
 
-int TQVStlNotstartForm::CountTeamsAffectedByRemoval(TBoardKey key) {
+int TQVStlNotstartForm::CountResultsChangedByRemoval(TBoardKey key) {
     return CountKatTeamsWithChangedResults(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
 
@@ -235,7 +235,7 @@ QString TQVStlNotstartForm::WarningBeforeMove(TBoardKey key, int formerZeit, int
     return MLText("Damit aendern sich auch diese Notstarts: %1").arg(texts.join(", "));
 }
 
-void TQVStlNotstartForm::StoreTimeRemoval(TBoardKey key) {
+void TQVStlNotstartForm::RemoveStoredTimes(TBoardKey key) {
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }
 

@@ -28,16 +28,16 @@ protected:
     void ClearKatPanel() override;
     int StoredZeitOfCurrentKat(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
-    int CountTeamsAffectedByInput() override;
-    int CountTeamsAffectedByDrop(const TBoardCell& cell, int zeit) override;
-    int CountTeamsAffectedByRemoval(TBoardKey key) override;
+    int CountResultsChangedByInput() override;
+    int CountResultsChangedByDrop(const TBoardCell& cell, int zeit) override;
+    int CountResultsChangedByRemoval(TBoardKey key) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    void StoreTimeRemoval(TBoardKey key) override;
+    void RemoveStoredTimes(TBoardKey key) override;
     QString RemovalWarning(TBoardKey key) override;
     QString WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
@@ -53,7 +53,7 @@ private:
 
     // Defined in NotstartLaeufer.cpp.
     void BuildTeilnView();
-    void DrawTeilnCell(TGridCell& cell) const;
+    void StyleTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
     int FocusedNotstartZeit() const; // of the board's focused column
     void HandleTabChange();

@@ -173,7 +173,7 @@ void TQVStlOrganisationKatForm::WriteKatPanel() {
     if (IsInMoveMode()) MoveStartZ1At(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }
 
-void TQVStlOrganisationKatForm::StoreTimeRemoval(TBoardKey) {
+void TQVStlOrganisationKatForm::RemoveStoredTimes(TBoardKey) {
     StoreStartZ1(KatDB, Zeit::Keine);
 }
 

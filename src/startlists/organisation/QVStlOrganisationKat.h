@@ -33,7 +33,7 @@ protected:
     void WriteKatPanel() override;
     QString WarningBeforeSave(int formerZeit, int newZeit) override;
     QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
-    void StoreTimeRemoval(TBoardKey key) override;
+    void RemoveStoredTimes(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void LockForDrag() override;
     void UnlockAfterDrag() override;

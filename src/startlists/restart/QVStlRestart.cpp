@@ -211,7 +211,7 @@ void TQVStlRestartForm::EnableOnlyTimeEdit() {
     fld_RestartL->setEnabled(false);
 }
 
-void TQVStlRestartForm::StoreTimeRemoval(TBoardKey key) {
+void TQVStlRestartForm::RemoveStoredTimes(TBoardKey key) {
     StoreNeustart(KatDB, key.LNr, Zeit::Keine, Zeit::Keine);
 }
 

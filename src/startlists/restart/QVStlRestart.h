@@ -33,7 +33,7 @@ protected:
     QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    void StoreTimeRemoval(TBoardKey key) override;
+    void RemoveStoredTimes(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
     void CheckAfterDrop() override;
     QString DragText() override;

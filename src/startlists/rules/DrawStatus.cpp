@@ -67,8 +67,8 @@ TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble, T
     return check;
 }
 
-std::vector<TStartRow> RowsOfTeamsAndFreeNrs(const TStartKat& kat, bool isNumberedByKat,
-                                             const std::set<int>& nrsOfOtherKats) {
+std::vector<TStartRow> RowsOfTeamsAndNumberGaps(const TStartKat& kat, bool isNumberedByKat,
+                                                const std::set<int>& nrsOfOtherKats) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
     const int last = ExpectedLastNr(kat);

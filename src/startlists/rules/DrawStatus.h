@@ -38,8 +38,8 @@ struct TStartRow {
 };
 // Returns the class's teams and free numbers, sorted by bib number. Teams without a number come
 // first. StartNrOK is false for numbers in nrsOfOtherKats.
-std::vector<TStartRow> RowsOfTeamsAndFreeNrs(const TStartKat& kat, bool isNumberedByKat,
-                                             const std::set<int>& nrsOfOtherKats = {});
+std::vector<TStartRow> RowsOfTeamsAndNumberGaps(const TStartKat& kat, bool isNumberedByKat,
+                                                const std::set<int>& nrsOfOtherKats = {});
 
 // Computes the new numbers after the team of row `from` was dragged to row `to`. Empty if the move
 // isn't possible.

@@ -62,7 +62,8 @@ static void StoreStart(TTableCursor& teams, const TRestartTeam& team, int lNr, i
 
 // Returns the team's start after the restart has moved from `from` to `to`, where Zeit::Keine means
 // no restart.
-static int StartAfterMove(const TRestartTeam& team, int from, int to, bool hasAnyTeamFinished) {
+static int StartAfterNeustartMove(const TRestartTeam& team, int from, int to,
+                                  bool hasAnyTeamFinished) {
     if (to >= Zeit::Keine)
         return hasAnyTeamFinished && team.HasStart() ? team.Start : team.Handover;
     if (from >= Zeit::Keine) {
@@ -98,7 +99,8 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
     const bool isOver = std::ranges::any_of(
         teams, [](const TRestartTeam& team) { return team.Ziel < Zeit::Keine; });
     for (const TRestartTeam& team : teams) {
-        StoreStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
+        StoreStart(table, team, lNr,
+                   StartAfterNeustartMove(team, kat.RestartZ[lNr], restartZ, isOver));
     }
     transaction.Commit();
     RecheckKatCardsAfterCommit(katDB);
@@ -141,7 +143,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
     const int restartZ = kat.RestartZ[lNr], notstart = kat.Notstart[lNr];
     std::erase_if(teams, [&](const auto& team) { return team.HasRunBefore(restartZ); });
     const bool hasBegun = HasRestartBegun(teams, restartZ);
-    const int leader = hasBegun ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
+    const int leader = hasBegun ? LeaderGesamtFromStarts(teams, restartZ) : LeaderGesamt(teams);
     TNeustartResult result{TNeustartResult::Done};
     if (hasBegun) result.Kept = FindOutdatedStarts(teams, kat, lNr);
     for (const TRestartTeam& team : teams) {

@@ -142,7 +142,7 @@ int TNotstartFixer::StartAfterRelease(int lNr) {
     const int restartZ = kat.RestartZ[lNr];
     const std::pair leg{kat.KatNr, lNr};
     if (!leaders_.contains(leg)) {
-        leaders_[leg] = ListedLeaderGesamt(ReadRestartTeams(kats_, lNr), restartZ);
+        leaders_[leg] = LeaderGesamtFromStarts(ReadRestartTeams(kats_, lNr), restartZ);
     }
     return RestartZeit(restartZ, before.Gesamt.Wert, leaders_[leg]);
 }

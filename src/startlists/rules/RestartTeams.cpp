@@ -27,7 +27,7 @@ int LeaderGesamt(const TRestartTeams& teams) {
                          : GesamtForRanking(*std::ranges::min_element(teams, {}, GesamtForRanking));
 }
 
-int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ) {
+int LeaderGesamtFromStarts(const TRestartTeams& teams, int restartZ) {
     TRestartLeader leader(restartZ);
     for (const TRestartTeam& team : teams) {
         if (team.HasStart()) leader.Add(team.Gesamt, team.Start);

@@ -40,7 +40,7 @@ bool HasRestartBegun(const TRestartTeams& teams, int restartZ,
 int LeaderGesamt(const TRestartTeams& teams);
 // Returns the leader's total on which the printed start list is based: the total that fits most of
 // the teams' starts. Returns LeaderGesamt() if no team has a start.
-int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
+int LeaderGesamtFromStarts(const TRestartTeams& teams, int restartZ);
 
 // Returns restartZ plus the team's gap to the leader, but at least restartZ. Returns Zeit::Keine if
 // a parameter isn't a time.

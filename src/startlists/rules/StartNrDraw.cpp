@@ -112,7 +112,7 @@ TTableTransaction TStartNrDraw::BeginTransaction() {
                               &staffeln_.FinishLog});
 }
 
-void TStartNrDraw::RunAndReassignKombis(const std::function<void()>& change) {
+void TStartNrDraw::RunKeepingKombisOfStartNrs(const std::function<void()>& change) {
     if (isRenumbering_) return change();
     const QScopedValueRollback renumbering(isRenumbering_, true);
     TTableTransaction transaction = BeginTransaction();
@@ -120,11 +120,11 @@ void TStartNrDraw::RunAndReassignKombis(const std::function<void()>& change) {
         table->Refresh();
     TStartNrKombis kombis(staffeln_);
     change();
-    kombis.ReassignKombis();
+    kombis.RestoreKombisOfStartNrs();
     transaction.Commit();
 }
 
-int TStartNrDraw::CountChangedMaps(const std::function<void(TStartNrDraw&)>& command) {
+int TStartNrDraw::CountStartNrsWithChangedMaps(const std::function<void(TStartNrDraw&)>& command) {
     TStartNrDraw trial(wk_, platz_);
     const TTableTransaction undone = trial.BeginTransaction();
     TStartNrKombis before(trial.staffeln_);
@@ -298,7 +298,7 @@ void TStartNrDraw::AdjustAllVakantToPlan() {
 // --- By class ---
 
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
-    RunAndReassignKombis([&] {
+    RunKeepingKombisOfStartNrs([&] {
         if (!LocateKat(katNr)) return;
         StoreStartNr1(nextNr);
         const TAdjusted adjusted = AdjustVakantToPlan();
@@ -310,7 +310,7 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
 }
 
 void TStartNrDraw::DrawAllKats(int firstNr) {
-    RunAndReassignKombis([&] {
+    RunKeepingKombisOfStartNrs([&] {
         StoreNumberingMode(true, firstNr);
         const std::vector<TStartKat> kats = ReadStartKatsButNoTeams(kats_);
         int nextNr = firstNr;
@@ -322,7 +322,7 @@ void TStartNrDraw::DrawAllKats(int firstNr) {
 }
 
 void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
-    RunAndReassignKombis([&] {
+    RunKeepingKombisOfStartNrs([&] {
         if (!LocateKat(katNr)) return;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         if (before <= 0 || before == firstNr) return;
@@ -338,7 +338,7 @@ void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
 }
 
 void TStartNrDraw::ResolveConflictsAndDrawMissing() {
-    RunAndReassignKombis([this] {
+    RunKeepingKombisOfStartNrs([this] {
         const std::vector<TRange> ranges =
             ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
@@ -363,9 +363,9 @@ void TStartNrDraw::ResolveConflictsAndDrawMissing() {
     });
 }
 
-bool TStartNrDraw::RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes) {
+bool TStartNrDraw::RenumberOrDeleteTeamsIfUnchanged(const std::vector<TNewStartNr>& changes) {
     bool isUnchanged = false;
-    RunAndReassignKombis([&] {
+    RunKeepingKombisOfStartNrs([&] {
         isUnchanged = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
             const TValueFilter filter(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
             const std::vector<TStartTeam> teams = ReadStartTeams(staffeln_.Teiln);
@@ -405,7 +405,7 @@ void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
 // --- By club ---
 
 void TStartNrDraw::NumberByClub(int firstNr, bool adjustsVakantToPlan) {
-    RunAndReassignKombis([&] {
+    RunKeepingKombisOfStartNrs([&] {
         StoreNumberingMode(false, firstNr);
         if (adjustsVakantToPlan) AdjustAllVakantToPlan();
         const std::vector<TNamedClub> clubs = ReadClubs();

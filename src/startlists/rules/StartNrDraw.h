@@ -50,7 +50,7 @@ public:
     // Counts the bib numbers that ResolveConflictsAndDrawMissing() would change.
     TVerluste CountResolveVerluste();
     // Counts the bib numbers that would get another map. Runs the command and rolls it back.
-    int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
+    int CountStartNrsWithChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- All classes ---
 
@@ -78,12 +78,12 @@ public:
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
     // number (TNewStartNr::Before). Deletes vacant places that get no new bib number, and lowers
     // their planned count.
-    bool RenumberOrDeleteIfUnchanged(const std::vector<TNewStartNr>& changes);
+    bool RenumberOrDeleteTeamsIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
 private:
     TTableTransaction BeginTransaction();
-    void RunAndReassignKombis(const std::function<void()>& change);
+    void RunKeepingKombisOfStartNrs(const std::function<void()>& change);
     void StoreNumberingMode(bool byClass, int firstNr);
     void AdjustAllVakantToPlan();
     using TNamedClub = std::pair<int, QString>;

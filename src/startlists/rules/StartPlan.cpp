@@ -28,7 +28,7 @@ int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, i
     return start < Zeit::Keine ? start : kat.StartZ1;
 }
 
-static void ShiftFollowingStarts(TKarteiTable& katDB, int by) {
+static void ShiftNotstartsAndNeustarts(TKarteiTable& katDB, int by) {
     TRaceKat kat = ReadKat(katDB);
     if (kat.HasNotstart()) {
         for (int& zeit : kat.Notstart) zeit = AddWKZeit(zeit, by);
@@ -48,7 +48,7 @@ void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     katDB.Post();
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
     if (followingStarts == TFollowingStarts::Move && isMoved)
-        ShiftFollowingStarts(katDB, startZ1 - former);
+        ShiftNotstartsAndNeustarts(katDB, startZ1 - former);
     transaction.Commit();
     RecheckKatCardsAfterCommit(katDB);
 }

@@ -24,7 +24,7 @@ int TStlStart::ZielBeforeNotstartOrRestart() const {
     return shown.NCKen == Wertung::NichtAngetreten ? Zeit::NichtAngetreten : shown.Wert;
 }
 
-bool TStlStart::IsTeamNotStarted() const {
+bool TStlStart::IsTeamNichtAngetreten() const {
     const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
     if (!before || before->Gesamt.NCKen != Wertung::NichtAngetreten) return false;
     return before->Start == Zeit::Keine || before->Einzel.NCKen == Wertung::NichtAngetreten;
@@ -99,7 +99,7 @@ std::vector<TChangedStart> TStartliste::FindOutdatedStarts(const TRaceKat& kat, 
     return ::FindOutdatedStarts(teams, kat, lNr);
 }
 
-std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {
+std::vector<TStlStart> TStartliste::LaeuferOfNotstartLegs(int zeit) const {
     std::vector<TStlStart> starts;
     if (zeit >= Zeit::Keine) return starts;
     for (const TRaceTeam* staffel : order_) {

@@ -15,11 +15,11 @@ struct TStlStart {
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     int ZielBeforeNotstartOrRestart() const; // finish of the previous leg, or Zeit::NichtAngetreten
-    bool IsTeamNotStarted() const; // no earlier runner of the team has started or will start
+    bool IsTeamNichtAngetreten() const; // no earlier runner of the team has started or will start
     // Returns whether the runner starts in the mass restart unless his handover comes first. Only
     // for legs with a mass restart.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }
-    bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNotStarted(); }
+    bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNichtAngetreten(); }
     // Returns whether a runner of a restarted leg could start, but has no start yet. False for
     // vacant places.
     bool LacksStart() const { return IsWaiting() && !Staffel->IsVakantWithoutZiel(); }
@@ -48,7 +48,7 @@ public:
     // Returns the runners of all legs whose mass restart is at `zeit`, sorted by bib number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places
     // unless they have a finish time.
-    std::vector<TStlStart> NotstartLaeufer(int zeit) const;
+    std::vector<TStlStart> LaeuferOfNotstartLegs(int zeit) const;
 
 private:
     TRace race_;

@@ -103,7 +103,7 @@ public:
         log.Reload();
         const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
         const auto assign = [&](const TPerson& runner) {
-            for (const TXtraCandidate& one : log.EnsureXtraLNrOfCandidates(1, Leg)) {
+            for (const TXtraCandidate& one : log.EnsureXtraLNrOfRunners(1, Leg)) {
                 if (one.Name == runner.Name) log.Assign(*log.FindRow(row), 1, one.LNr, true);
             }
         };

@@ -174,7 +174,7 @@ TEST_F(StaffelTables, AClassIsDeletedWithItsRadioControls) {
     TKarteiTable kat = wk.Table("Kat");
     kat.Open();
     ASSERT_TRUE(kat.Locate("KatNr", d21));
-    DeleteEmptyKat(kat);
+    DeleteKatAndFunkposten(kat);
     EXPECT_EQ(Left("Kat", "KatKurz"), "H21");
     EXPECT_EQ(Left("SpKat", "KatNr"), "1");
 }

@@ -25,7 +25,7 @@ public:
         if (kind == "read") Locks->AddTable(table).ReadLock();
         if (kind == "write") Locks->AddTable(table).WriteLock(true);
         if (kind == "transaction") Locks->AddTable(table).TransLock();
-        if (kind == "several") Locks->WriteLockTables({&Locks->AddTable(table)});
+        if (kind == "several") Locks->AcquireWriteLocks({&Locks->AddTable(table)});
         if (kind == "database") Locks->TransLockDatabase();
         if (kind == "all tables") Locks->TransWriteLockDatabase();
     }

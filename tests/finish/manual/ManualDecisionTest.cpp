@@ -215,7 +215,7 @@ protected:
     void Forget() {
         TKarteiTable chipDB = Wk.Table("Chip");
         chipDB.Open();
-        DeleteChip(1, chipDB);
+        DeleteChipOfLaeufer(1, chipDB);
         Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
         Wk.Set("TeilnSt", 1, {{"Gesagt", QVariant()}});
         TKarteiTable log = Wk.Table("FinishLog");

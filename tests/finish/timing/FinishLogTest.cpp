@@ -197,7 +197,7 @@ TEST_F(FinishLogRules, AStartEnteredLaterKeepsTheFinishes) {
     EXPECT_EQ(Times(), "30 - -");
 
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    TFinishLog::ApplyEntryChanges(); // without an open window
+    TFinishLog::ApplyStartAndCardChanges(); // without an open window
     EXPECT_EQ(Times(), "30 31 -");
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
@@ -997,7 +997,7 @@ TEST_F(FinishLogRules, AReassignedRunHasOneTime) {
     Wk.Add("Chip",
            {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
     TFinishLog::AssignTimeByCardPunch({11, 0, 0, 630 * Min});
-    TFinishLog::ApplyEntryChanges();
+    TFinishLog::ApplyStartAndCardChanges();
     Log.Reload();
     EXPECT_EQ(Rows(), "30 2/1 @30");
     EXPECT_EQ(Times(), "- 30 -");
@@ -1224,7 +1224,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
     EXPECT_EQ(Rows(), "30 1/100 !6, 31 1/100 !6, 32 2/100 !6");
     EXPECT_EQ(Times(), "- - -");
 
-    const auto candidates = Log.EnsureXtraLNrOfCandidates(1, 1);
+    const auto candidates = Log.EnsureXtraLNrOfRunners(1, 1);
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
     Log.Assign(Seen(1), 1, candidates[1].LNr, true);
@@ -1266,7 +1266,7 @@ TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
     const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}});
     Take(30);
-    Log.Assign(Seen(1), 1, Log.EnsureXtraLNrOfCandidates(1, 1).front().LNr, true);
+    Log.Assign(Seen(1), 1, Log.EnsureXtraLNrOfRunners(1, 1).front().LNr, true);
     EXPECT_EQ(Rows(), "30 1/1");
 
     Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});

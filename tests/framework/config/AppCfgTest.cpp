@@ -16,7 +16,7 @@ protected:
     void SetUp() override {
         QCoreApplication::setApplicationName("QV12");
         QCoreApplication::setApplicationVersion("V.12.1");
-        for (const QString& folder : {RoamingAppDataFolder(), DataRootFolder()}) {
+        for (const QString& folder : {RoamingAppDataFolder(), ParentOfDataFolders()}) {
             QDir(folder).removeRecursively();
         }
         FreeAppCfg();
@@ -28,7 +28,7 @@ protected:
 
 TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     const TQVAppCfg& cfg = AppCfg();
-    const QString root = DataRootFolder() + "TessarivandelV12/";
+    const QString root = ParentOfDataFolders() + "TessarivandelV12/";
     EXPECT_FALSE(cfg.VerzRegKeyFound);
     EXPECT_EQ(cfg.AppSettingsVerz, root + "QV12/");
     const QString visible = QDir::homePath() + "/Documents/TessarivandelV12/";
@@ -49,7 +49,7 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
 }
 
 TEST_F(AppCfgTest, FormerFoldersWithDataStayInUse) {
-    const QString root = DataRootFolder() + "TessarivandelV12/";
+    const QString root = ParentOfDataFolders() + "TessarivandelV12/";
     QDir().mkpath(root + "QV12/EventData/Pokal");
     QDir().mkpath(root + "QV12/Backup/Samples");
     EXPECT_EQ(AppCfg().aktDatenVerz, root + "QV12/EventData/");
@@ -165,7 +165,7 @@ TEST_F(AppCfgTest, PasswordOfAnotherUserStaysUntilANewOneIsEntered) {
 }
 
 TEST_F(AppCfgTest, SettingsFolderIsFoundAgain) {
-    const QString folder = DataRootFolder() + "anderswo/";
+    const QString folder = ParentOfDataFolders() + "anderswo/";
     for (const char* key : {"SettingsPath", "SettingsPathZNV121_D12"}) {
         AppCfg().AppSettingsVerz = folder + key;
         AppCfg().CheckAppSettingsSubFolders();
@@ -185,17 +185,17 @@ TEST_F(AppCfgTest, SettingsFolderIsFoundAgain) {
 
 TEST_F(AppCfgTest, SettingsFolderThatCannotBeWrittenIsNamed) {
     TAppCfg& cfg = AppCfg();
-    ReplaceFile(DataRootFolder() + "file", "");
-    cfg.AppSettingsVerz = DataRootFolder() + "file/";
+    ReplaceFile(ParentOfDataFolders() + "file", "");
+    cfg.AppSettingsVerz = ParentOfDataFolders() + "file/";
     AppCfg().CheckAppSettingsSubFolders();
-    EXPECT_EQ(AppCfg().FindUnwritableSettings(), DataRootFolder() + "file/Cfg/");
+    EXPECT_EQ(AppCfg().FindUnwritableSettings(), ParentOfDataFolders() + "file/Cfg/");
     EXPECT_THROW(AppCfg().WriteAppCfg(), EFileError);
 }
 
 TEST_F(AppCfgTest, CopiesOfTheSettings) {
     AppCfg().WriteAppCfg();
     ReplaceFile(AppCfg().GetAppSettingsSubVerz("Report\\") + "L000000001.znrpt", "layout");
-    const QString target = DataRootFolder() + "neu";
+    const QString target = ParentOfDataFolders() + "neu";
     EXPECT_TRUE(AppCfg().CopyAppSettings(target));
     EXPECT_EQ(ReadWholeFile(target + "/Report/L000000001.znrpt"), "layout");
     EXPECT_EQ(QDir(target + "/Cfg").entryList(QDir::Files).size(), 1);

@@ -18,8 +18,8 @@ public:
     TCloseAction Action = caHide;
 
 protected:
-    void Construct() override { Steps += "AfterConstruction"; }
-    void Destruct() override { Steps += "BeforeDestruction"; }
+    void AfterConstruction() override { Steps += "AfterConstruction"; }
+    void BeforeDestruction() override { Steps += "BeforeDestruction"; }
     void ShowEvent(QShowEvent*) override {
         if (ResultAtShow != mrNone) SetModalResult(ResultAtShow);
     }
@@ -39,7 +39,7 @@ public:
     using Diary::Diary;
 
 protected:
-    void Construct() override { throw EError("no data"); }
+    void AfterConstruction() override { throw EError("no data"); }
 };
 
 } // namespace

@@ -39,7 +39,7 @@ public:
     }
 
 protected:
-    void Construct() override {
+    void AfterConstruction() override {
         InitFormFonts(this);
         MLTranslateForm(this);
     }

@@ -98,8 +98,8 @@ TEST_F(Layouts, GroupingAlignmentAndFiltersAreNotStored) {
     view->CommitAndClearFilter();
     view->Column("Name").Alignment = Qt::AlignLeft;
     EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB"));
-    EXPECT_THAT(view->GroupedColumns(), testing::IsEmpty());
-    EXPECT_EQ(view->FilterText(), "");
+    EXPECT_THAT(view->GroupingColumns(), testing::IsEmpty());
+    EXPECT_EQ(view->FilterBarText(), "");
     EXPECT_EQ(view->Column("Name").Alignment, Qt::AlignLeft);
 }
 

@@ -66,7 +66,7 @@ TEST_F(Grid, Bands) {
     const QPoint edge = View->mapToGlobal(QPoint(kat.right() + 1, kat.top() - 33));
     DragAndDrop(*View, edge, edge + QPoint(500, 0));
     EXPECT_EQ(std::tuple(width("Kat"), width("Datum"), width("Name")), std::tuple(180, 20, 200));
-    EXPECT_TRUE(View->SortedColumns().empty());
+    EXPECT_TRUE(View->SortingColumns().empty());
 }
 
 TEST_F(Grid, ColumnsFitAndFill) {

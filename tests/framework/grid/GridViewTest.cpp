@@ -50,7 +50,7 @@ TEST_F(Refusing, KeepsRowTextAndSelection) {
     }
     ClickHead("Kat");
     ExpectAsBefore("sorting");
-    EXPECT_THAT(View->SortedColumns(), testing::IsEmpty());
+    EXPECT_THAT(View->SortingColumns(), testing::IsEmpty());
     EXPECT_THROW(View->FocusRow(7), EAbort);
     ExpectAsBefore("code");
     EXPECT_THROW(View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21"}), EAbort);
@@ -253,7 +253,7 @@ TEST_F(Grid, Filters) {
     View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21"});
     EXPECT_EQ(View->RowCount(), 25);
     EXPECT_EQ(Focused(), 6);
-    EXPECT_EQ(View->FilterText(), "Kategorie = D21");
+    EXPECT_EQ(View->FilterBarText(), "Kategorie = D21");
     Picture(&Window, "filter");
 
     // A changed record stays visible until the filter is applied again.

@@ -70,7 +70,7 @@ TEST_F(WorkGridTest, ClickOnTheSurnamesHeadSortsByBothNames) {
     EXPECT_EQ(Column("Name"), "Altdorf 2, Altdorf 1, Burgstadt");
     ClickHead("Kat");
     EXPECT_EQ(Column("Name"), "Burgstadt, Altdorf 1, Altdorf 2");
-    EXPECT_EQ(View().SortedColumns().size(), 2u);
+    EXPECT_EQ(View().SortingColumns().size(), 2u);
     ClickHead("Start");
     EXPECT_EQ(Column("Name"), "Altdorf 1, Altdorf 2, Burgstadt");
 }

@@ -10,8 +10,8 @@ TEST(System, Folders) {
     for (const QString& folder : {ProgramFolder(), RoamingAppDataFolder()}) {
         EXPECT_TRUE(folder.endsWith('/') && QDir(folder).exists()) << folder.toStdString();
     }
-    EXPECT_FALSE(IsNetworkPath(RoamingAppDataFolder() + "missing/folder"));
-    EXPECT_TRUE(IsNetworkPath("\\\\server\\events"));
+    EXPECT_FALSE(IsNetworkOrUnreachablePath(RoamingAppDataFolder() + "missing/folder"));
+    EXPECT_TRUE(IsNetworkOrUnreachablePath("\\\\server\\events"));
 }
 
 TEST(System, GermanFormatsWhereTheSystemHasNone) {

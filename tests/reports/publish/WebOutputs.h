@@ -14,7 +14,7 @@
 class WebOutputs : public ReportTest {
 protected:
     WebOutputs() {
-        InstallWebOutputs();
+        InstallPublishAndExportOutputs();
         Open();
         Report().CSVFilename = Out / "Liste.csv";
         Report().XMLFilename = Out / "Liste.xml";

@@ -15,10 +15,10 @@ public:
         : TListForm(owner, "TeamsForm", {.Title = "Staffeln", .ReportId = 2010001, .Help = 2200}) {
         CopiesTables = true;
         SetRecordTable(TeilnDB, Teiln::IdNr);
-        AddJoin(KatDB, Kat::KatNr, KeyFromField(TeilnDB, Teiln::KatNr));
+        AddJoin(KatDB, Kat::KatNr, KeyReaderForField(TeilnDB, Teiln::KatNr));
         Fields({{Feld::StBez, Text(TeilnDB, Teiln::StBez)},
                 {Feld::Startzeit, ZeitValue(KatDB, Kat::StartZ1)},
-                KatFelder(KatDB, KeyFromField(TeilnDB, Teiln::KatNr))});
+                KatFelder(KatDB, KeyReaderForField(TeilnDB, Teiln::KatNr))});
         Line(2).Add(LaeuferFelder(TeilnStDB));
     }
 

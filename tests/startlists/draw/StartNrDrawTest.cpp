@@ -310,7 +310,9 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
         const int kat = AddForked("K" + QString::number(++i), teams, 11);
         TStartNrDraw draw = Make();
         const QString before = KartenOf(kat);
-        EXPECT_EQ(draw.CountChangedMaps([&](TStartNrDraw& trial) { command(trial, kat); }), neue)
+        EXPECT_EQ(
+            draw.CountStartNrsWithChangedMaps([&](TStartNrDraw& trial) { command(trial, kat); }),
+            neue)
             << i;
         EXPECT_EQ(KartenOf(kat), before) << i;
         command(draw, kat);
@@ -327,7 +329,7 @@ TEST_F(Karten, FewChangeAfterALateEntry) {
     const int h = AddForked("H", "101=A 102=B -=", 101), d = AddForked("D", "103=A 104=B", 103),
               e = AddForked("E", "105=A 106=B", 105);
     const auto draw = [](TStartNrDraw& draw) { draw.DrawAllKats(101); };
-    EXPECT_EQ(Make().CountChangedMaps(draw), 3);
+    EXPECT_EQ(Make().CountStartNrsWithChangedMaps(draw), 3);
     Make().DrawAllKats(101);
     EXPECT_EQ(KartenOf(h), "101=A 102=B 103=");
     EXPECT_EQ(KartenOf(d), "104=B 105=A");
@@ -349,11 +351,12 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
             maps += wk.Value(TeilnSt::Table, 4 + team, "Var").toString();
         return maps;
     };
-    EXPECT_EQ(
-        Make().CountChangedMaps([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
+    EXPECT_EQ(Make().CountStartNrsWithChangedMaps(
+                  [&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }),
+              2);
     Make().VerschiebenKategorie(d, 31);
     EXPECT_EQ(extras(), "QRST");
-    EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_TRUE(Make().RenumberOrDeleteTeamsIfUnchanged({{1, 11, 12}, {2, 12, 11}}));
     EXPECT_EQ(KartenOf(h), "11=A 12=B");
     EXPECT_EQ(extras(), "RQST");
 }
@@ -395,10 +398,10 @@ TEST_F(KartenEinerStrecke, AreAssignedToTheLegsRunnersInOrder) {
         {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB PC QA RB"},
     };
     for (const auto& [changes, expected] : cases) {
-        EXPECT_EQ(
-            Make().CountChangedMaps([&](auto& draw) { draw.RenumberOrDeleteIfUnchanged(changes); }),
-            0);
-        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(changes));
+        EXPECT_EQ(Make().CountStartNrsWithChangedMaps(
+                      [&](auto& draw) { draw.RenumberOrDeleteTeamsIfUnchanged(changes); }),
+                  0);
+        EXPECT_TRUE(Make().RenumberOrDeleteTeamsIfUnchanged(changes));
         EXPECT_EQ(Laeufer(), expected);
     }
 }
@@ -421,11 +424,13 @@ TEST_F(KartenEinerStrecke, KeepTheirOrderIfRunnersAreMissing) {
             AddTeams(kat, QString("%1 %2").arg(startNr).arg(startNr + 1));
         AddPlaces(teams[0], c.Names, c.Forks);
         AddPlaces(teams[1], "-PQ", " DE");
-        EXPECT_EQ(Make().CountChangedMaps([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
+        EXPECT_EQ(Make().CountStartNrsWithChangedMaps([](auto&) {}), 0)
+            << c.Names << ' ' << c.Forks;
         for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
             const bool isBack = expected == c.Back;
-            Make().RenumberOrDeleteIfUnchanged({{teams[0], startNr + isBack, startNr + !isBack},
-                                                {teams[1], startNr + !isBack, startNr + isBack}});
+            Make().RenumberOrDeleteTeamsIfUnchanged(
+                {{teams[0], startNr + isBack, startNr + !isBack},
+                 {teams[1], startNr + !isBack, startNr + isBack}});
             EXPECT_EQ(Laeufer(), expected) << c.Names << ' ' << c.Forks;
         }
         wk.Table(TeilnSt::Table).EmptyTable();
@@ -491,7 +496,7 @@ TEST_F(Status, RowsShowUnusedNumbersAndThoseOutsideTheRange) {
     const int kat = Add("13 40 - 11 11 5");
     const auto rows = [&](bool byClass) {
         QStringList words;
-        for (const TStartRow& row : RowsOfTeamsAndFreeNrs(*Read().Find(kat), byClass)) {
+        for (const TStartRow& row : RowsOfTeamsAndNumberGaps(*Read().Find(kat), byClass)) {
             words += ToValue(row.StartNr).toString() + (!row.Team ? "_" : row.StartNrOK ? "" : "!");
         }
         return words.join(' ');
@@ -513,8 +518,8 @@ TEST_F(Status, AMovedTeamGetsTheNumberAndOthersMoveUp) {
     };
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);
-        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(
-            ComputeStartRowMove(RowsOfTeamsAndFreeNrs(*Read().Find(kat), true), from, to)));
+        EXPECT_TRUE(Make().RenumberOrDeleteTeamsIfUnchanged(
+            ComputeStartRowMove(RowsOfTeamsAndNumberGaps(*Read().Find(kat), true), from, to)));
         EXPECT_EQ(Numbers(kat), expected);
     }
 }
@@ -526,7 +531,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
         wk.Add(TeilnSt::Table, {{"StIdNr", teams[1]}, {"LNr", 1}, {"Var", "BA"}});
         const int runner = wk.Add(TeilnSt::Table, {{"StIdNr", teams[3]}, {"LNr", 1}});
-        const std::vector<TStartRow> rows = RowsOfTeamsAndFreeNrs(*Read().Find(kat), true, {14});
+        const std::vector<TStartRow> rows = RowsOfTeamsAndNumberGaps(*Read().Find(kat), true, {14});
         const auto rowOf = [&](int idNr) {
             const auto isIts = [&](const TStartRow& row) {
                 return row.Team && row.Team->IdNr == idNr;
@@ -535,7 +540,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         };
         const auto changes = ComputeStartRowMove(rows, rowOf(teams[3]), rowOf(teams[1]));
         EXPECT_TRUE(Make().CountRenumberVerluste(changes).IsEmpty());
-        EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(changes));
+        EXPECT_TRUE(Make().RenumberOrDeleteTeamsIfUnchanged(changes));
         EXPECT_EQ(Numbers(kat), "11 13v 12");
         EXPECT_EQ(CheckKat(*Read().Find(kat), true, false).Status, stOK);
         EXPECT_EQ(wk.Value(TeilnSt::Table, runner, "Var"), "BA");
@@ -545,17 +550,18 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
 // The next class has number 12. The vacant places came from another class.
 TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
-    const std::vector<TStartRow> rows = RowsOfTeamsAndFreeNrs(*Read().Find(kat), true, {12});
+    const std::vector<TStartRow> rows = RowsOfTeamsAndNumberGaps(*Read().Find(kat), true, {12});
     for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
-    EXPECT_TRUE(Make().RenumberOrDeleteIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
+    EXPECT_TRUE(Make().RenumberOrDeleteTeamsIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
     EXPECT_EQ(Numbers(kat), "11 40");
 }
 
 TEST_F(Status, AMoveIsRejectedIfAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
-    const auto changes = ComputeStartRowMove(RowsOfTeamsAndFreeNrs(*Read().Find(kat), true), 0, 2);
+    const auto changes =
+        ComputeStartRowMove(RowsOfTeamsAndNumberGaps(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
-    EXPECT_FALSE(Make().RenumberOrDeleteIfUnchanged(changes));
+    EXPECT_FALSE(Make().RenumberOrDeleteTeamsIfUnchanged(changes));
     EXPECT_EQ(Numbers(kat), "11 50 13");
 }
 

@@ -39,7 +39,7 @@ public:
 class StartLists : public StartReportTest {
 protected:
     StartLists() {
-        InstallWebOutputs();
+        InstallPublishAndExportOutputs();
         wk.Add(Club::Table, {{Club::Abk, "OLG"}, {Club::Ort, "Uri"}, {Club::Nat, "SUI"}});
         wk.Add(Club::Table, {{Club::Ort, "Bern"}});
         wk.Add(Club::Table, {{Club::Ort, "Leer"}});

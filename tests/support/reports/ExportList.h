@@ -10,7 +10,7 @@
 
 inline void ExportList(TBaseReportForm& list, TZNMenuItem* item, TExportTyp typ,
                        const QString& file) {
-    InstallWebOutputs();
+    InstallPublishAndExportOutputs();
     list.ReportWriter.ExportTyp = typ;
     list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
     if (item) Click(list.miExport);

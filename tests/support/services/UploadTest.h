@@ -12,7 +12,7 @@
 class UploadTest : public ServiceTest {
 protected:
     UploadTest() {
-        InstallWebOutputs();
+        InstallPublishAndExportOutputs();
         AddRace(WK, R"(
             H21 AnzL=2
                 Altdorf  30 58  StartNr=1

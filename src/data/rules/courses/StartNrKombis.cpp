@@ -78,7 +78,7 @@ TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
     return sources;
 }
 
-void TStartNrKombis::ReassignKombis() {
+void TStartNrKombis::RestoreKombisOfStartNrs() {
     const std::vector<TStaffel> currentStaffeln = Read();
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {

@@ -3,7 +3,7 @@
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other bib numbers
-//     kombis.ReassignKombis();
+//     kombis.RestoreKombisOfStartNrs();
 //
 // A number that the class still uses keeps its forkings. Forkings of unused numbers go to the new
 // numbers, in order. If there are too few, a team keeps its former forkings, unless another team
@@ -17,7 +17,7 @@ class TStartNrKombis {
 public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
-    void ReassignKombis();
+    void RestoreKombisOfStartNrs();
     // Returns how many bib numbers have other forkings than when this object was created. Ignores
     // classes that had no bib numbers then.
     int CountStartNrsWithChangedKombis();

@@ -66,7 +66,7 @@ int TStempelZeiten::FinishLogZielByCard(int lNr) const {
 
 // The stored finish `cutZiel` was cut to a coarser precision. Returns its exact time from the
 // finish log, or `cutZiel` if there is none.
-int TStempelZeiten::UncutZiel(int lNr, int cutZiel) const {
+int TStempelZeiten::ExactZielIfLogged(int lNr, int cutZiel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken :
          {FinishLogZielByCard(lNr), ClosestZeitInFinishLog(0, startNr, lNr, cutZiel)}) {
@@ -75,7 +75,7 @@ int TStempelZeiten::UncutZiel(int lNr, int cutZiel) const {
     return cutZiel;
 }
 
-int TStempelZeiten::MaxStepCount() {
+int TStempelZeiten::MaxProgressStepCount() {
     return teilnStDB_.RecordCount() + 1;
 }
 
@@ -148,14 +148,14 @@ bool TStempelZeiten::FindOrCorrectWrongZielOfRunner(int lNr, bool correctsIt) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
     };
     const bool maybeTyped = former_ && stored < Zeit::Keine;
-    const int taken = maybeTyped ? UncutZiel(lNr, stored) : stored;
+    const int taken = maybeTyped ? ExactZielIfLogged(lNr, stored) : stored;
     std::optional<TCardZiel> card;
     if (maybeTyped) card = readCard(stored, false);
     if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
         return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
                FindOrCorrectWrongStoredZiel(lNr, taken, correctsIt);
     }
-    const int source = MeasuredZiel(lNr, start, options_);
+    const int source = ZielFromRadioOrFinishLog(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correctsIt && card && card->IsChanged;
     if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correctsIt);
@@ -167,7 +167,7 @@ bool TStempelZeiten::FindOrCorrectWrongZielOfRunner(int lNr, bool correctsIt) {
 bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
                                  const std::optional<TCardZiel>& card) {
     const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
-    const int source = MeasuredZiel(lNr, start, *former_);
+    const int source = ZielFromRadioOrFinishLog(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
     // A finish was typed if it differs from the one computed with the former settings. A difference
@@ -177,7 +177,7 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
 
 // Returns the finish from the radio control or the finish log, or Zeit::Keine. Ignores times before
 // the start: a runner who waits for the handover may cross the line.
-int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options) {
+int TStempelZeiten::ZielFromRadioOrFinishLog(int lNr, int start, const TChipOptions& options) {
     const auto isFinish = [start](int zeit) {
         return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
     };

@@ -37,7 +37,7 @@ public:
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
-    int MaxStepCount(); // the most calls of OnStep by each function below
+    int MaxProgressStepCount(); // the most calls of OnStep by each function below
     std::function<void()> OnStep;
 
     bool HasWrongZiele(); // stops at the first team that has one
@@ -48,11 +48,11 @@ private:
     bool FindOrCorrectWrongZieleOfTeam(bool correctsIt);
     bool FindOrCorrectWrongZieleOfXtras(bool correctsIt);
     bool FindOrCorrectWrongZielOfRunner(int lNr, bool correctsIt);
-    int MeasuredZiel(int lNr, int start, const TChipOptions& options);
+    int ZielFromRadioOrFinishLog(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ClosestZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int FinishLogZielByCard(int lNr) const;
-    int UncutZiel(int lNr, int cutZiel) const;
+    int ExactZielIfLogged(int lNr, int cutZiel) const;
     void ReportProgress();
     bool FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt);
 

@@ -100,7 +100,7 @@ int TKarteiServerManager::PortNumber(TKarteiPort port) const {
     return setting != 0 ? setting : Listener(port).Port();
 }
 
-std::string TKarteiServerManager::Location(TKarteiPort port) const {
+std::string TKarteiServerManager::ServerAddressText(TKarteiPort port) const {
     const std::string& address = AddressOf(FEngine, port);
     return std::string(PortTexts[port].Server) + " on " +
            (address.empty() ? "all addresses" : "address " + address) + " and port " +
@@ -110,7 +110,7 @@ std::string TKarteiServerManager::Location(TKarteiPort port) const {
 void TKarteiServerManager::Start(TKarteiPort port, const std::function<void()>& onStarted) {
     const auto lock = LockListener(port);
     if (Listener(port).Opened()) return;
-    LogEvent(lcInformation, leServerStart, "Starting " + Location(port));
+    LogEvent(lcInformation, leServerStart, "Starting " + ServerAddressText(port));
     try {
         FListeners[port].Socket.Open(
             {.Address = AddressOf(FEngine, port), .Port = PortNumber(port)});
@@ -125,7 +125,7 @@ void TKarteiServerManager::Start(TKarteiPort port, const std::function<void()>& 
 void TKarteiServerManager::Stop(TKarteiPort port, const std::function<void()>& onStopped) {
     const auto lock = LockListener(port);
     if (!Listener(port).Opened()) return;
-    LogEvent(lcInformation, leServerStop, "Stopping " + Location(port));
+    LogEvent(lcInformation, leServerStop, "Stopping " + ServerAddressText(port));
     try {
         FListeners[port].Socket.Close();
         if (onStopped) onStopped();

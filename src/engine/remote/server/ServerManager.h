@@ -92,7 +92,7 @@ private:
     };
 
     std::unique_lock<TKarteiCriticalSection> LockListener(TKarteiPort port);
-    std::string Location(TKarteiPort port) const;
+    std::string ServerAddressText(TKarteiPort port) const;
     void Start(TKarteiPort port, const std::function<void()>& onStarted = {});
     void Stop(TKarteiPort port, const std::function<void()>& onStopped = {});
     void StopAll();

@@ -96,7 +96,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
     case sqRenameTable:
         return ExecuteRenameTable();
     default:
-        return ExecuteTransfer();
+        return ExecuteExportOrImport();
     }
 }
 
@@ -139,7 +139,7 @@ void TKarteiTableStatementRunner::ExecuteRenameTable() {
     FCursor.RenameTable(place.TableName);
 }
 
-void TKarteiTableStatementRunner::ExecuteTransfer() {
+void TKarteiTableStatementRunner::ExecuteExportOrImport() {
     const bool isExport = FQuery.QueryType == sqExportTable;
     FCursor.Exclusive = FQuery.ResultExclusive;
     FCursor.OpenCursor();

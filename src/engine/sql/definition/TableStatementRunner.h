@@ -28,7 +28,7 @@ private:
     void ExecuteCreateIndex();
     void ExecuteDropIndex();
     void ExecuteRenameTable();
-    void ExecuteTransfer();
+    void ExecuteExportOrImport();
 
     TKarteiQueryManager& FQuery;
     TKarteiCursor& FCursor;

@@ -32,7 +32,7 @@ void TKarteiStatementParser::ParseDropIndex() {
 }
 
 // table [EXCLUSIVE] TO | FROM file [DELIMITER] [WITH HEADERS] [COLUMNS] [DATE] [TIME] [DECIMAL]
-void TKarteiStatementParser::ParseTransfer() {
+void TKarteiStatementParser::ParseExportOrImport() {
     ParseTargetTable();
     FQuery.ResultExclusive = FParser.SkipSymbol("EXCLUSIVE");
     FParser.ErrorIfNotSkipSymbol(FQuery.QueryType == sqExportTable ? "TO" : "FROM");

@@ -114,7 +114,7 @@ private:
     void ParseRepairTable();
     void ParseRenameTable();
     void ParseDropIndex();
-    void ParseTransfer();
+    void ParseExportOrImport();
     char ParseCharacter();
     void ParseStartTransaction();
     void ParseEndTransaction();

@@ -120,12 +120,13 @@ bool TKarteiCandidateRows::Step(TLoop& loop, bool isFirst) {
         FSources.EvaluateSourceExpression(*test);
         return IsTrue(*test);
     };
-    for (; loop.Reader ? StepTable(loop, isFirst) : StepGroup(loop, isFirst); isFirst = false)
+    for (; loop.Reader ? StepWithinTable(loop, isFirst) : StepWithinGroup(loop, isFirst);
+         isFirst = false)
         if (std::ranges::all_of(loop.Tests, holds)) return true;
     return false;
 }
 
-bool TKarteiCandidateRows::StepTable(TLoop& loop, bool isFirst) {
+bool TKarteiCandidateRows::StepWithinTable(TLoop& loop, bool isFirst) {
     const TKarteiQueryManager& query = FSources.Query;
     if (query.QueryType == sqSelect && query.Statement.OnSelectRow) query.Statement.OnSelectRow();
     if (isFirst && loop.Filter) loop.Filter->InitializeJoin();
@@ -136,7 +137,7 @@ bool TKarteiCandidateRows::StepTable(TLoop& loop, bool isFirst) {
 
 // Moves to the next row of a group of joined tables. If an outer join finds none, the group has one
 // blank row.
-bool TKarteiCandidateRows::StepGroup(TLoop& loop, bool isFirst) {
+bool TKarteiCandidateRows::StepWithinGroup(TLoop& loop, bool isFirst) {
     if (!isFirst)
         return !loop.IsBlank && StepNestedLoops(loop.Members, loop.Members.size() - 1, false);
     loop.IsBlank = !StepNestedLoops(loop.Members, 0, true);

@@ -11,13 +11,13 @@ TKarteiRemoteStatement::TKarteiRemoteStatement(TKarteiDatabaseManager& database)
     : TKarteiStatementManager(database), FSession(*database.Session().Remote()) {}
 
 void TKarteiRemoteStatement::Reset() {
-    const TKarteiScopeGuard forget([this] { DiscardStatement(); });
+    const TKarteiScopeGuard forget([this] { ClearClientState(); });
     const TKarteiScopeGuard free([this] {
         if (FRemoteID != 0) FSession.ReleaseOnServer(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
     });
 }
 
-void TKarteiRemoteStatement::DiscardStatement() {
+void TKarteiRemoteStatement::ClearClientState() {
     FPrepared = {};
     FExecuted = {};
     FParameters.clear();
@@ -41,13 +41,13 @@ TKarteiCall TKarteiRemoteStatement::WithEvents(TKarteiRequestCode code) const {
 
 void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int lineOffset,
                                               int columnOffset) {
-    DiscardStatement();
+    ClearClientState();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
     // If only the reply is lost, the server still has the statement. So it is freed there before
     // the next request.
     TKarteiScopeGuard failed([this] {
         FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
-        DiscardStatement();
+        ClearClientState();
     });
     TKarteiUnpacker reply =
         FSession.Call(REQUEST_PREPARESTMT, FRemoteID,

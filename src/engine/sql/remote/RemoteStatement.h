@@ -25,7 +25,7 @@ private:
     TKarteiCall WithEvents(TKarteiRequestCode code) const;
     void UnpackParameterTokens(TKarteiUnpacker& reply, int count);
     void OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared);
-    void DiscardStatement();
+    void ClearClientState();
     TKarteiUnpacker ExecuteOnServer(const TKarteiParamRecord& parameters, bool generatePlan);
     void UpdateTransactionStates() const;
 

@@ -171,8 +171,8 @@ int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsen
     }
 }
 
-std::size_t TLetterOrder::MakeSortBytes(std::string_view text,
-                                        std::span<std::uint8_t> bytes) const {
+std::size_t TLetterOrder::MakeSortPrefix(std::string_view text,
+                                         std::span<std::uint8_t> bytes) const {
     std::ranges::fill(bytes, 0);
     for (std::size_t i = 0; i < std::min(text.size(), bytes.size()); i++) {
         bytes[i] = static_cast<std::uint8_t>(FSingle[static_cast<std::uint8_t>(text[i])] >> 2);

@@ -18,7 +18,7 @@ public:
     TLetterOrder(int locale, int codePage, const TLetters& letters);
 
     int Compare(std::string_view a, std::string_view b, bool caseInsensitive) const;
-    std::size_t MakeSortBytes(std::string_view text, std::span<std::uint8_t> bytes) const;
+    std::size_t MakeSortPrefix(std::string_view text, std::span<std::uint8_t> bytes) const;
 
 private:
     // The value by which a letter is compared: its position in the order, and its letter case in

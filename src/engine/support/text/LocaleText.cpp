@@ -177,8 +177,8 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     return LetterOrderOf(locale).Compare(a, b, caseInsensitive);
 }
 
-std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes) {
-    return LetterOrderOf(locale).MakeSortBytes(text, bytes);
+std::size_t MakeSortPrefix(int locale, std::string_view text, std::span<std::uint8_t> bytes) {
+    return LetterOrderOf(locale).MakeSortPrefix(text, bytes);
 }
 
 int CompareCharLocale(int locale, char a, char b) {

@@ -24,7 +24,7 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
 // Speeds up sorting. Fills `bytes` with sort values of the text's first letters, and returns the
 // number of valid bytes. If the valid bytes of two texts are equal, compare the texts with
 // CompareStringsLocale().
-std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
+std::size_t MakeSortPrefix(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
 // Distinguishes letter case.
 int CompareCharLocale(int locale, char a, char b);

@@ -84,7 +84,7 @@ std::string ConvertIDToLocaleConstant(int localeID) {
 }
 
 int SystemLocaleID() {
-    return SystemLanguage();
+    return SystemLanguageOrGerman();
 }
 
 } // namespace kartei

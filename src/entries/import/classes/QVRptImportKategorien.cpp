@@ -105,7 +105,7 @@ std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
 }
 
 void TQVRptImportKategorienForm::DeleteKat() {
-    DeleteEmptyKat(KatDB);
+    DeleteKatAndFunkposten(KatDB);
     SpKatDB.Refresh();
 }
 
@@ -121,7 +121,7 @@ void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
 
 // If the list lacks a leg on which runners are entered, adds the class's former legs, so that no
 // runner is lost.
-TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::KeepOccupiedLegs(TLegs legs) {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::AddFormerLegsIfOccupied(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
     QSet<int> teams;
@@ -163,7 +163,7 @@ void TQVRptImportKategorienForm::SetOrKeepFee(const char* tableField, const TImp
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     const bool isNew = KatDB.State() == dsInsert;
     const TLegs legs =
-        isNew ? LegsOfLine(line, {}) : KeepOccupiedLegs(LegsOfLine(line, LegsOfKat()));
+        isNew ? LegsOfLine(line, {}) : AddFormerLegsIfOccupied(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));

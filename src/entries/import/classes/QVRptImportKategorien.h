@@ -34,7 +34,7 @@ private:
     TLegs LegsOfKat() const;
     TLegs LegsOfTeam() const;
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
-    TLegs KeepOccupiedLegs(TLegs legs);
+    TLegs AddFormerLegsIfOccupied(TLegs legs);
     void SetOrKeepFee(const char* tableField, const TImportLine& line, int lineField);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);

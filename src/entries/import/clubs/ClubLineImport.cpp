@@ -192,7 +192,7 @@ void TClubLineImport::CompleteAndCheckClubName(TMatch match) {
 
 // --- Writing. Afterwards the club is clubDB_'s current record ---
 
-void TClubLineImport::SetClubTexts() {
+void TClubLineImport::WriteClubTexts() {
     for (int i = 0; i < ClubFields.size(); ++i) {
         clubDB_.FieldByName(ClubFields[i]).SetValue(clubTexts_[i]);
     }
@@ -205,7 +205,7 @@ void TClubLineImport::StoreClub(TMatch match, int lineClubNr) {
         ++ClubCounts.Updates;
         if (stored == clubTexts_) return;
         clubDB_.Edit();
-        SetClubTexts();
+        WriteClubTexts();
         clubDB_.Post();
         const QString former = FormatClubOrtAbk(stored[1], stored[0]);
         const QString name = FormatClubOrtAbk(clubTexts_[1], clubTexts_[0]);
@@ -220,7 +220,7 @@ void TClubLineImport::StoreClub(TMatch match, int lineClubNr) {
     clubDB_.Append();
     InitClubRec(clubDB_);
     clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
-    SetClubTexts();
+    WriteClubTexts();
     clubDB_.Post();
     LogClub("Verein neu eingefuegt");
     ++ClubCounts.Inserts;

@@ -62,7 +62,7 @@ private:
     [[noreturn]] void LogAndReject(const QString& reason);
     void StoreClub(TMatch match, int lineClubNr);
     void InsertFromArchiv();
-    void SetClubTexts();
+    void WriteClubTexts();
 
     QString& Abk() { return clubTexts_[0]; }
     QString& Ort() { return clubTexts_[1]; }

@@ -30,7 +30,7 @@ void TQVMldImportChipnrForm::ReadImportOptions() {
 void TQVMldImportChipnrForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {OptionText(*fld_OverwriteChipnr), ChosenFormatText(),
+    ImportHandler.ImportOptions = {CaptionWithYesOrNo(*fld_OverwriteChipnr), ChosenFormatText(),
                                    ident_.OptionText()};
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, OverwriteChipnr, fld_OverwriteChipnr->isChecked());

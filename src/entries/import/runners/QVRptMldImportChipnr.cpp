@@ -58,7 +58,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);
         ++count;
         TryLine(line.Raw(), WithErrorStar("Teilnehmer wurde nicht importiert"),
-                [&] { WriteChipNrs(line); });
+                [&] { ImportChipNrs(line); });
     }
     if (count < 2) return;
     WriteErrorLine(line.Raw(),
@@ -66,7 +66,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
                        QString::number(count));
 }
 
-void TQVRptMldImportChipnrForm::WriteChipNrs(const TImportLine& line) {
+void TQVRptMldImportChipnrForm::ImportChipNrs(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // copies, so that a failure isn't counted
     const TPersonKey former(TeilnStDB);
     TeilnStDB.Edit();

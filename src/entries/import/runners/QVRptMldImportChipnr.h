@@ -23,7 +23,7 @@ private:
     };
     bool IsByDBIdNr() const { return ImportHandler.ImportIdentField == TeilnSt::DBIdNr; }
     const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
-    void WriteChipNrs(const TImportLine& line);
+    void ImportChipNrs(const TImportLine& line);
     void SetOrKeepChip(const char* field, std::optional<int> chipNr, TChipCounts& counts);
     const char* ReasonToKeepChip(const char* field);
 

@@ -104,10 +104,10 @@ void TFinishLog::Open() {
 void TFinishLog::Reload() {
     teamsMarks_.reset();
     TryWithTeams([this] { Teams.ReadAll(); });
-    ReadRowsWithoutReport();
+    ReadRowsWithoutEvents();
 }
 
-void TFinishLog::ReadRowsWithoutReport() {
+void TFinishLog::ReadRowsWithoutEvents() {
     RunWithLog([this] { ReadChangedRows(); });
     changed_.clear();
     deleted_.clear();
@@ -288,7 +288,7 @@ bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners
     return later > -Zeit::Sekunde && later < MaxSameRunGap;
 }
 
-bool TFinishLog::HasRunnerWithoutTime(const TLogRow& row) const {
+bool TFinishLog::HasStartNrButNoTime(const TLogRow& row) const {
     return !row.HasZeit() && row.StartNr > 0 && LegFinish(row) >= Zeit::Keine &&
            !UsesZielStempel(wk_.ChipOptions);
 }
@@ -320,7 +320,7 @@ const TLogRow* TFinishLog::FindRivalJustBehind(const TLogRow& row) const {
     const auto rival = std::ranges::find_if(nearTimes, [&](const TLogRow* other) {
         const TRaceTeam* const rivalTeam = Teams.Find(other->StartNr);
         const bool isBehind = std::tie(row.Zeit, row.IdNr) < std::tie(other->Zeit, other->IdNr);
-        return isBehind && row.CanBeSwappedWith(*other) && isLast(*other) &&
+        return isBehind && row.MayHaveSwappedRunnersWith(*other) && isLast(*other) &&
                rivalTeam->HasSlightlyDifferentTotal(*team);
     });
     return rival == nearTimes.end() ? nullptr : *rival;
@@ -368,7 +368,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (IsReplacedByZielStempel(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
-    if (HasRunnerWithoutTime(row))
+    if (HasStartNrButNoTime(row))
         return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::UnknownChip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
@@ -490,11 +490,11 @@ void TFinishLog::StoreSent(int idNr, bool sent) noexcept {
     });
 }
 
-std::vector<TXtraCandidate> TFinishLog::EnsureXtraLNrOfCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TFinishLog::EnsureXtraLNrOfRunners(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     RunWithLog([&] {
         Teams.Open();
-        candidates = Teams.EnsureXtraLNrOfCandidates(startNr, leg);
+        candidates = Teams.EnsureXtraLNrOfRunners(startNr, leg);
     });
     return candidates;
 }

@@ -86,7 +86,7 @@ public:
     void RefreshAndApplyPending();
     // Call this after start times have changed or cards have got other runners. Writes pending
     // times to the teams, and assigns the times and punches of a card to its new runner.
-    static void ApplyEntryChanges();
+    static void ApplyStartAndCardChanges();
     // Call this after two runners of a team have exchanged legs and cards. Swaps the legs' times if
     // the earlier leg has the later time, since times with a typed bib number don't move with the
     // cards.
@@ -113,7 +113,7 @@ public:
     TTimedRunners TimedRunners() const;
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
-    bool HasRunnerWithoutTime(const TLogRow& row) const;
+    bool HasStartNrButNoTime(const TLogRow& row) const;
     // Returns the other times that are at most TLogRow::Near away.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
@@ -159,7 +159,7 @@ public:
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
     void StoreSent(int idNr, bool sent) noexcept;
-    std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraLNrOfRunners(int startNr, int leg);
 
     // --- The emergency mode: the log is on this PC from then on. Call Reload() afterwards ---
 
@@ -196,7 +196,7 @@ private:
     // If the next runner was so close that the two may have punched in the wrong order, and a place
     // depends on it, returns his row. Otherwise returns nullptr.
     const TLogRow* FindRivalJustBehind(const TLogRow& row) const;
-    void ReadRowsWithoutReport();
+    void ReadRowsWithoutEvents();
     void ReadChangedRows();
     void ReportChanges();
     void ReadAndReportChanges();
@@ -226,16 +226,16 @@ private:
     // FinishLogPunches.cpp
     const TLogRow* FindFinishRowOfChip(int chipNr,
                                        const std::function<bool(const TLogRow&)>& accepts) const;
-    const TChipOwner* UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    void AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch);
+    const TChipOwner* UpdateZieleAndFindOwnerAt(std::vector<TChipOwner>& owners, int zeit) const;
+    void AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch);
     TPunchMatcher CreatePunchMatcher(const QDateTime& referenceTime = {},
                                      bool ignoresLaterRows = false) const;
     int ZeitOrStempelZeit(const TLogRow& row) const;
     int PunchDelay(const TLogRow& pair) const;
     void ReassignRecentTimes(const QDateTime& referenceTime = {},
                              bool ignoresLaterRows = false) noexcept;
-    bool IsFinishReplacedByPerson(const TLogRow& row);
-    bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
+    bool IsFinishChangedByPerson(const TLogRow& row);
+    bool StoreReassignmentsUnlessLocked(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAround(TStored stored) noexcept;
     void AssignRunnersOfUnknownChips();
     void MoveTimesWithCards();

@@ -29,8 +29,8 @@ TFinishLog::FindFinishRowOfChip(int chipNr,
 }
 
 // Completes the finishes of the card's owners from the log, and returns who was running at `zeit`.
-const TChipOwner* TFinishLog::UpdateZieleAndFindOwner(std::vector<TChipOwner>& owners,
-                                                      int zeit) const {
+const TChipOwner* TFinishLog::UpdateZieleAndFindOwnerAt(std::vector<TChipOwner>& owners,
+                                                        int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
         const TLogRow* const row = FindFinishRowOfChip(
@@ -130,8 +130,9 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
 
 // If a leg has extra runners, people may have assigned a time only to the team and the leg. Assigns
 // the nearest such time to the runner of `punch`.
-void TFinishLog::AssignXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch) {
-    const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(punch));
+void TFinishLog::AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners,
+                                              const TLogRow& punch) {
+    const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(punch));
     if (!owner) return;
     const int ahead = CreatePunchMatcher().ClockAhead(punch).value_or(0);
     std::optional<TLogRow> nearestTime;
@@ -160,7 +161,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
         const int zeit = ZeitOrStempelZeit(row);
         const TChipOwner* const owner =
-            punch.IsFromCard ? nullptr : UpdateZieleAndFindOwner(owners, zeit);
+            punch.IsFromCard ? nullptr : UpdateZieleAndFindOwnerAt(owners, zeit);
         const std::optional<int> read =
             owner ? Teams.FindLesezeitAfterFinish(*owner) : std::nullopt;
         if (!read || *read >= zeit) return;
@@ -176,11 +177,11 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         });
     }
 
-    AssignXtraTimeToOwner(owners, row);
+    AssignNearestXtraTimeToOwner(owners, row);
     bool isOwn = false;
     InTransaction([&] {
         const int ahead = CreatePunchMatcher().ClockAhead(row).value_or(0);
-        const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, ZeitOrStempelZeit(row));
+        const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
             // If `ownRow` holds a punch of this card minutes earlier or later, its time may be
@@ -276,17 +277,17 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& referenceTime,
                                      bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
         CreatePunchMatcher(referenceTime, ignoresLaterRows).ComputeChanges();
-    areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
+    areTimesAssigned_ = changes.empty() || StoreReassignmentsUnlessLocked(changes);
     if (areTimesAssigned_) return;
     pendingPause_.setRemainingTime(PendingPause);
     const std::vector<TGroup> groups = GroupChangesByPunch(changes);
     for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i)
-        StoreReassignments(groups[i].Changes);
+        StoreReassignmentsUnlessLocked(groups[i].Changes);
 }
 
 // Returns whether the row's time was its runner's finish until people deleted it, or entered
 // another finish or "N Ang" (not started).
-bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
+bool TFinishLog::IsFinishChangedByPerson(const TLogRow& row) {
     const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasFinish || isNotfall_) return false;
     Teams.Read(row.StartNr);
@@ -295,11 +296,12 @@ bool TFinishLog::IsFinishReplacedByPerson(const TLogRow& row) {
 
 // Stores nothing if another PC has changed one of the rows. Leaves out each TGroup with a finish
 // that people have replaced. Returns false if a table or team is locked.
-bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
+bool TFinishLog::StoreReassignmentsUnlessLocked(
+    const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
         const TLogRow* const row = FindRow(change.Before.IdNr);
-        return row && IsFinishReplacedByPerson(*row);
+        return row && IsFinishChangedByPerson(*row);
     };
     const auto plan = [&] {
         TChanges changes;
@@ -347,7 +349,7 @@ TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     return stored;
 }
 
-void TFinishLog::ApplyEntryChanges() {
+void TFinishLog::ApplyStartAndCardChanges() {
     TFinishLog log(*AktWK());
     log.Reload();
     log.ApplyPendingTimes();
@@ -374,7 +376,7 @@ void TFinishLog::SortTimesOfLegs(int startNr, int earlier, int later) {
 void TFinishLog::AssignTimeByCardPunch(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
-    log.ReadRowsWithoutReport();
+    log.ReadRowsWithoutEvents();
     for (const TChipOwner& owner : log.Teams.FindChipOwners(punch.ChipNr))
         log.Teams.Read(owner.StartNr);
     for (const auto& [idNr, row] : log.rows_) {
@@ -428,7 +430,7 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
     });
     for (auto& [row, owners] : known) {
         const int zeit = ZeitOrStempelZeit(row);
-        const TChipOwner* const owner = UpdateZieleAndFindOwner(owners, zeit);
+        const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         StoreChanges([&]() -> TChanges {
             const TLogRow* const currentRow = FindUnchangedRow(row);

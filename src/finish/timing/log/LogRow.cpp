@@ -65,7 +65,7 @@ bool TLogRow::HasSameTimeAndRunner(const TLogRow& other) const {
            LNr == other.LNr && ChipNr == other.ChipNr;
 }
 
-bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
+bool TLogRow::MayHaveSwappedRunnersWith(const TLogRow& other) const {
     const auto isPair = [](const TLogRow& row) {
         return row.IsMeasured() && row.ChipCnt & LogFlag::Merged &&
                row.AssignedBy() == TAssignedBy::Device;

@@ -92,7 +92,7 @@ struct TLogRow : TLogAssignment {
     bool operator==(const TLogRow&) const = default;
     static constexpr int Near = 2 * Zeit::Sekunde;
     // Returns whether the two runners may have punched in another order than they finished.
-    bool CanBeSwappedWith(const TLogRow& other) const;
+    bool MayHaveSwappedRunnersWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 
     static TLogRow ReadFrom(const TDataSet& finishLogDB); // the current record

@@ -247,7 +247,7 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag
 // Ensures that the runner who counts for the team also has a record as an extra runner. Returns its
 // LNr (201 …), or the leg's number if nobody is entered. The runner must be the current record of
 // teilnStDB_.
-int TLogTeams::EnsureXtraLNrOfOwnRunner() {
+int TLogTeams::EnsureXtraLNrOfCountingRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);
     TTableTransaction transaction({&teams, &runners, &cards});
@@ -296,10 +296,10 @@ void TLogTeams::EnsureXtraLNrInRow(TLogRow& row) {
     Read(row.StartNr);
     const TRaceTeam* const team = Find(row.StartNr);
     if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr))
-        row.LNr = EnsureXtraLNrOfOwnRunner();
+        row.LNr = EnsureXtraLNrOfCountingRunner();
 }
 
-std::vector<TXtraCandidate> TLogTeams::EnsureXtraLNrOfCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TLogTeams::EnsureXtraLNrOfRunners(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     Read(startNr);
     const TRaceTeam* const team = Find(startNr);
@@ -312,7 +312,7 @@ std::vector<TXtraCandidate> TLogTeams::EnsureXtraLNrOfCandidates(int startNr, in
         TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
                                  value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
                                  team->ZielOf(runner.LNr)};
-        if (runner.LNr == leg) candidate.LNr = EnsureXtraLNrOfOwnRunner();
+        if (runner.LNr == leg) candidate.LNr = EnsureXtraLNrOfCountingRunner();
         candidates.push_back(candidate);
     }
     return candidates;

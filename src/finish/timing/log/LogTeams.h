@@ -91,13 +91,13 @@ public:
     // returns the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
     // Returns the runners of a leg with extra runners. Gives each an LNr of his own (201 …).
-    std::vector<TXtraCandidate> EnsureXtraLNrOfCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraLNrOfRunners(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // in the current team of teilnDB_; makes him the current record
     void FilterRunnersByTeam(); // limits refTeilnStDB_ to the current team
-    int EnsureXtraLNrOfOwnRunner();
+    int EnsureXtraLNrOfCountingRunner();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;

@@ -212,7 +212,7 @@ void TQVZielZeitnahmeBaseForm::HandleRefreshTimer() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    ShowTimeForTypedStartNr();
+    ShowTimeForNextStartNr();
     CheckClock();
     refreshTimer_.start(RefreshInterval);
 }

@@ -180,7 +180,7 @@ private:
     const TLogRow* FocusedLogRow() const { return LogRowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
     void EndTypingInDeletedRow();
-    void DrawLogCell(TGridCell& cell) const;
+    void StyleLogCell(TGridCell& cell) const;
     void ApplyZoom(); // changes the font; the widths are in the layout
     void ZoomChanged();
 
@@ -202,14 +202,14 @@ private:
     TStartNrListe::TEntry TypedRunnerOrAbort(int zeit);
     bool IsStartNrSurelyUnknown(int startNr);
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
-    bool HasAllFinishes(TStartNrListe::TEntry runner) const;
+    bool HaveAllPossibleRunnersFinished(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     // Adds the runner to those who get the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
     // Returns the oldest recent time without a bib number, or nullptr. The next bib number that
     // the user enters is for this time.
-    const TLogRow* FindUnnumberedTime();
-    void ShowTimeForTypedStartNr();
+    const TLogRow* FindTimeAwaitingStartNr();
+    void ShowTimeForNextStartNr();
     bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,
                            bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);

@@ -65,7 +65,7 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
 }
 
 // Returns whether the runner has finished, or all runners of the leg if he may be any of them.
-bool TQVZielZeitnahmeBaseForm::HasAllFinishes(TStartNrListe::TEntry runner) const {
+bool TQVZielZeitnahmeBaseForm::HaveAllPossibleRunnersFinished(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
     const bool isOpen = xtraNr == 0 && team && team->HasXtra(leg);
@@ -75,7 +75,7 @@ bool TQVZielZeitnahmeBaseForm::HasAllFinishes(TStartNrListe::TEntry runner) cons
     });
 }
 
-const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
+const TLogRow* TQVZielZeitnahmeBaseForm::FindTimeAwaitingStartNr() {
     std::erase_if(unnumberedTimes_, [this](int idNr) {
         const TLogRow* const row = log_.FindRow(idNr);
         return !row || !row->LacksNumber();
@@ -85,14 +85,14 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
 
 // Shows the time that gets the next typed bib number. Leaves out times that have had no number for
 // 15 seconds, since they may belong to no runner.
-void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
+void TQVZielZeitnahmeBaseForm::ShowTimeForNextStartNr() {
     constexpr int soon = 15; // seconds
-    if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
+    if (FindTimeAwaitingStartNr() && fld_StartNr->IsNull()) {
         const QDateTime last =
             std::max(log_.FindRow(unnumberedTimes_.back())->Lesezeit, lastNumberedAt_);
         if (last.secsTo(log_.Clock.Now()) >= soon) unnumberedTimes_.clear();
     }
-    const TLogRow* const open = FindUnnumberedTime();
+    const TLogRow* const open = FindTimeAwaitingStartNr();
     const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
                          : open                     ? ZeitText(open->Zeit)
                                                     : QString();
@@ -104,12 +104,12 @@ void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
     const TStartNrListe::TEntry runner = TypedRunnerOrAbort(ToWKZeit(QDateTime::currentDateTime()));
-    if (HasAllFinishes(runner)) {
+    if (HaveAllPossibleRunnersFinished(runner)) {
         fld_StartNr->selectAll();
         SetFehler(fld_StartNr, HasTimeText);
         CheckFehler();
     }
-    if (const TLogRow* const open = FindUnnumberedTime()) {
+    if (const TLogRow* const open = FindTimeAwaitingStartNr()) {
         const TLogRow former = *open;
         if (!AssignAndSendTime(former, runner)) return fld_StartNr->selectAll();
         lastNumberedAt_ = log_.Clock.Now();
@@ -139,7 +139,7 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
             [&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isRunnerChosen); })) {
         return false;
     }
-    if (HasAllFinishes(runner)) fld_AssignStartnr->RemoveAll(runner);
+    if (HaveAllPossibleRunnersFinished(runner)) fld_AssignStartnr->RemoveAll(runner);
     SendZeitExt(seen.IdNr);
     return true;
 }
@@ -150,7 +150,7 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
 // is meant for another time, which was typed or has no number yet, the new time gets no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
-    if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {
+    if (!fld_Manuellzeit->IsNull() || FindTimeAwaitingStartNr()) {
         StoreTime(zeit, flags, TStartNrListe::TEntry());
         ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
         return SystemBeep(Beep::Warning);
@@ -160,7 +160,7 @@ void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     const TStartNrListe::TEntry runner{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
     const char* const fehler = runner.LNr <= 0                          ? NoLegText
                                : IsStartNrSurelyUnknown(runner.StartNr) ? "Startnummer unbekannt"
-                               : HasAllFinishes(runner)                 ? HasTimeText
+                               : HaveAllPossibleRunnersFinished(runner) ? HasTimeText
                                                                         : nullptr;
     if (!fehler) {
         StoreTime(zeit, flags, runner);
@@ -183,7 +183,7 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
         fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(typed) : typed;
     std::optional<TStartNrListe::TEntry> runner;
     if (!fld_StartNr->IsNull()) runner = TypedRunnerOrAbort(zeit);
-    const bool isSecond = runner && HasAllFinishes(*runner);
+    const bool isSecond = runner && HaveAllPossibleRunnersFinished(*runner);
     StoreTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
         ShowStatus(*runner, "Hatte schon eine Zeit");
@@ -211,7 +211,7 @@ bool TQVZielZeitnahmeBaseForm::RunCorrectionOrReport(const std::function<bool()>
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     ApplyChangedSettings(); // the correction has read them
-    ShowTimeForTypedStartNr();
+    ShowTimeForNextStartNr();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;
@@ -247,7 +247,7 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
 // the focused row has no runner.
 std::optional<TLogRow>
 TQVZielZeitnahmeBaseForm::FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row)) {
-    const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
+    const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortingColumns();
     if (sorted.empty() ||
         (sorted[0]->FieldName() != LogColumn::IdNr && sorted[0]->FieldName() != LogColumn::Zeit)) {
         ShowFehler(this, "Fuer diese Funktion muessen die Zeiten in der Eingabereihenfolge oder "
@@ -311,9 +311,9 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return ShowStatus(lNr > 0                                   ? "Eingabe fehlt"
-                          : HasAllFinishes({startNr, displayedLeg}) ? HasTimeText
-                                                                    : NoLegText);
+        return ShowStatus(lNr > 0 ? "Eingabe fehlt"
+                          : HaveAllPossibleRunnersFinished({startNr, displayedLeg}) ? HasTimeText
+                                                                                    : NoLegText);
     }
     (void)RunUnattended(LockWait, [&] { log_.ReadTeamIfReachable(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
@@ -332,7 +332,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         // If the replaced bib number was typed in advance, its runner is still on the course and
         // returns to the queue. Otherwise he has finished, or his number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
-        if (isReplaced && !HasAllFinishes(former)) {
+        if (isReplaced && !HaveAllPossibleRunnersFinished(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
         }
     }
@@ -355,7 +355,7 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
-        LockWait, [&] { candidates = log_.EnsureXtraLNrOfCandidates(startNr, SplitLNr(lNr).Leg); });
+        LockWait, [&] { candidates = log_.EnsureXtraLNrOfRunners(startNr, SplitLNr(lNr).Leg); });
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;

@@ -199,7 +199,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         BottomPanel, "fld_Manuellzeit", "Zeit", 110,
         "Manuelle Eingabe: <Eingabe> oder klicken Sie auf den Schalter rechts, um diese Zeit "
         "einzufuegen");
-    fld_Manuellzeit->OnChange = [this] { ShowTimeForTypedStartNr(); };
+    fld_Manuellzeit->OnChange = [this] { ShowTimeForNextStartNr(); };
     btn_Manuellzeit =
         AddMenuItem(BottomPanel, "btn_Manuellzeit", {}, "Zeit links manuell einfuegen",
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });

@@ -49,7 +49,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     tvFinishLog->OnCellClick = [this](const TGridHit& hit) {
         if (!(hit.Column && hit.Column->Focusing) && !IsBusy()) FocusStartNr();
     };
-    tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
+    tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { StyleLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
     tvFinishLog->OnFocusedRecordChanged = [this] {
         if (!Geaendert() || tvFinishLog->FocusedRecord() == edited_) return;
@@ -155,7 +155,7 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row,
 
 // --- Colours and formats ---
 
-void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
+void TQVZielZeitnahmeBaseForm::StyleLogCell(TGridCell& cell) const {
     const TLogRow* const row = LogRowOf(cell.Record);
     if (!row || !cell.Column) return;
     const QString& field = cell.Column->FieldName();
@@ -163,7 +163,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
         // Also marks a time that looks right, but isn't written to its team yet.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
         const bool isBad =
-            isPending || log_.HasRunnerWithoutTime(*row) || !log_.MatchesLegFinish(*row);
+            isPending || log_.HasStartNrButNoTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {
             cell.Background = ZeitnahmeColor::Bad;
         }
@@ -189,7 +189,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
-    ShowTimeForTypedStartNr();
+    ShowTimeForNextStartNr();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {
@@ -201,7 +201,7 @@ void TQVZielZeitnahmeBaseForm::ApplyZoom() {
         font.setPointSizeF(font.pointSizeF() * factor);
     }
     tvFinishLog->setFont(font);
-    tvFinishLog->SetRowHeight(0);
+    tvFinishLog->SetLineHeight(0);
     aktFontSize = fld_FontSize->IntValue();
 }
 

@@ -172,17 +172,18 @@ void TQVZielZeitnahmeBaseForm::StoreAndSendWaiting(bool isRetry, bool keepsFocus
         if (item.IsTime) ShowLastTime(row->Zeit);
         // A runner who has his time or has punched must not get the next time.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
-        if (!item.IsTime || HasAllFinishes(runner)) fld_AssignStartnr->RemoveAll(runner);
+        if (!item.IsTime || HaveAllPossibleRunnersFinished(runner))
+            fld_AssignStartnr->RemoveAll(runner);
         if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
         areApplied &= item.IsApplied;
     }
-    ShowTimeForTypedStartNr();
+    ShowTimeForNextStartNr();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
         // While the user is typing a bib number, focuses the time that will get it, so that he
         // can delete a wrong time.
-        const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
+        const bool isTyping = !fld_StartNr->IsNull() && FindTimeAwaitingStartNr();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);
         if (takesFocus || !IsUserWorkingInLog())

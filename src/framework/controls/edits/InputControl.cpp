@@ -29,7 +29,7 @@ void TZNInputControl::HideFehler() {
     if (hint_) hint_->HideFehlerText();
 }
 
-bool TZNInputControl::IsMarkedUnreadable() const {
+bool TZNInputControl::ShowsFormatFehler() const {
     return hint_ && hint_->IsFormatFehler;
 }
 

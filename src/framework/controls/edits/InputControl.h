@@ -12,7 +12,7 @@ public:
     // --- Errors ---
     void ShowFehler(const QString& text); // the text must be translated already
     void HideFehler();
-    virtual bool IsFormatFehler() { return IsMarkedUnreadable(); } // the typed text can't be read
+    virtual bool IsFormatFehler() { return ShowsFormatFehler(); } // the typed text can't be read
     virtual bool IsNull() const { return false; }
 
     // --- The caption beside the control, at the same height. Not for captions in a Qt layout ---
@@ -37,7 +37,7 @@ protected:
     void DrawStateFrame(); // covers the frame that Qt draws around scrolling controls
 
     TZNFehlerHintPanel& HintPanel();
-    bool IsMarkedUnreadable() const;
+    bool ShowsFormatFehler() const;
     // The control must call this for each event, before it handles the event itself.
     void HandleControlEvent(QEvent* e);
     // Call ReturnFocusIfReadOnly() when the control gets the focus. Unless it returns true, call

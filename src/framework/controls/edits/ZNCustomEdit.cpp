@@ -90,7 +90,7 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
         // Shows the beginning of a long text.
         if (!hasFocus()) home(false);
         // The mark of an unreadable text stays until the text can be read.
-        if (!IsMarkedUnreadable()) HideFehler();
+        if (!ShowsFormatFehler()) HideFehler();
         changed_ = true;
         if (deferrals_ == 0) TDeferredChange(this);
     });
@@ -128,7 +128,7 @@ QString TZNCustomEdit::TextAfterTyping(QChar c) const {
 
 void TZNCustomEdit::ShowValueText(const QString& text) {
     valueText_ = text;
-    if (IsMarkedUnreadable()) HideFehler();
+    if (ShowsFormatFehler()) HideFehler();
     setText(text);
 }
 
@@ -153,12 +153,12 @@ bool TZNCustomEdit::AcceptInput() {
             return false;
         }
     }
-    if (IsMarkedUnreadable()) HideFehler();
+    if (ShowsFormatFehler()) HideFehler();
     return true;
 }
 
 bool TZNCustomEdit::IsFormatFehler() {
-    if (IsMarkedUnreadable()) return true;
+    if (ShowsFormatFehler()) return true;
     if (text().isEmpty() || !IsTextChanged() || CheckText()) return false;
     RejectText();
     return true;

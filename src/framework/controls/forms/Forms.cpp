@@ -94,28 +94,28 @@ TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
     TKeyPreview::Install();
     // If the owner is deleted without FreeForm, it deletes this form too. BeforeDestruction() must
     // run before that, while the form is still complete.
-    if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunDestruct(); });
+    if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunBeforeDestruction(); });
 }
 
 TZNForm::~TZNForm() {
     if (loop_) loop_->exit(EndOfForm);
 }
 
-void TZNForm::ConstructOrFree() {
+void TZNForm::FinishConstructionOrFree() {
     try {
-        Construct();
+        AfterConstruction();
     } catch (...) {
         FreeForm(this);
         throw;
     }
 }
 
-void TZNForm::RunDestruct() noexcept {
+void TZNForm::RunBeforeDestruction() noexcept {
     if (std::exchange(destructed_, true)) return;
     for (QObject* child : QObjectList(children())) {
-        if (auto* owned = dynamic_cast<TZNForm*>(child)) owned->RunDestruct();
+        if (auto* owned = dynamic_cast<TZNForm*>(child)) owned->RunBeforeDestruction();
     }
-    Guarded([this] { Destruct(); });
+    Guarded([this] { BeforeDestruction(); });
 }
 
 int TZNForm::ShowModal() {
@@ -196,7 +196,7 @@ void TZNForm::HandleMessage(TZNMessage& message) {
 void FreeForm(QWidget* form) {
     if (!form) return;
     const QPointer<QWidget> remainingForm = form;
-    if (auto* ownForm = dynamic_cast<TZNForm*>(form)) ownForm->RunDestruct();
+    if (auto* ownForm = dynamic_cast<TZNForm*>(form)) ownForm->RunBeforeDestruction();
     if (!remainingForm) return;
     form->hide();
     form->deleteLater();

@@ -52,9 +52,9 @@ protected:
 
     // Runs after the constructor and may call virtual functions. If it throws, CreateForm frees the
     // form and rethrows the exception.
-    virtual void Construct() {}
+    virtual void AfterConstruction() {}
     // Runs exactly once before the destructor, however the form ends.
-    virtual void Destruct() {}
+    virtual void BeforeDestruction() {}
 
     virtual void FormCloseQuery(bool& canClose) {}
     virtual void FormClose(TCloseAction& action) {} // the default action is caHide
@@ -71,8 +71,8 @@ private:
     friend Form* CreateForm(QWidget* owner, Args&&... args);
     friend void FreeForm(QWidget* form);
 
-    void ConstructOrFree();
-    void RunDestruct() noexcept;
+    void FinishConstructionOrFree();
+    void RunBeforeDestruction() noexcept;
     bool TryClose();
 
     QPointer<QWidget> owner_;
@@ -85,7 +85,7 @@ private:
 template <class Form, class... Args>
 Form* CreateForm(QWidget* owner, Args&&... args) {
     auto* form = new Form(owner ? owner->window() : nullptr, std::forward<Args>(args)...);
-    static_cast<TZNForm*>(form)->ConstructOrFree();
+    static_cast<TZNForm*>(form)->FinishConstructionOrFree();
     return form;
 }
 

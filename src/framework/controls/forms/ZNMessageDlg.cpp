@@ -149,12 +149,12 @@ TZNGraphicButton* TZNMessageDlgForm::AddButton(const char* name, const QString& 
     return button;
 }
 
-void TZNMessageDlgForm::Construct() {
+void TZNMessageDlgForm::AfterConstruction() {
     InitFormFonts(this);
     MLTranslateForm(this);
 }
 
-void TZNMessageDlgForm::Destruct() {
+void TZNMessageDlgForm::BeforeDestruction() {
     Layer.reset();
 }
 

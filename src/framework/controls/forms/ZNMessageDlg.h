@@ -53,8 +53,8 @@ public:
     void ShowNonModal(); // the box deletes itself when it is closed
 
 protected:
-    void Construct() override;
-    void Destruct() override;
+    void AfterConstruction() override;
+    void BeforeDestruction() override;
     bool FormKeyDown(QKeyEvent* e) override;
 
     // Sets the buttons, the icon and the caption colour.

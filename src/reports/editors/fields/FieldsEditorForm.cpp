@@ -42,13 +42,13 @@ void TFieldsEditorForm::BuildFieldsMenu() {
     mnFelder = Named("mnFelder", new TZNMenuBar(this));
     MainLayout->insertWidget(MainLayout->indexOf(HorzRuler), mnFelder);
     miInsert = AddEditItem(mnFelder, "miInsert", "Neu", "Feld einfuegen", eiNew,
-                           [this] { Fields().InsertNewField(VisibleTopLeft()); });
+                           [this] { Fields().InsertNewField(ScrollOffset()); });
     miInsertGrafik =
         AddEditItem(mnFelder, "miInsertGrafik", "Grafik", "Grafik einfuegen", eiPicture,
-                    [this] { Fields().InsertNewGrafikField(VisibleTopLeft(), false); });
+                    [this] { Fields().InsertNewGrafikField(ScrollOffset(), false); });
     miInsertDazeLabel =
         AddEditItem(mnFelder, "miInsertDazeLabel", "Daze", "Daze Backup-Label einfuegen", eiLabel,
-                    [this] { Fields().InsertNewGrafikField(VisibleTopLeft(), true); });
+                    [this] { Fields().InsertNewGrafikField(ScrollOffset(), true); });
     miDelete = AddEditItem(mnFelder, "miDelete", "LoeschenDel", "Felder loeschen", eiDelete,
                            [this] { Fields().DeleteSelectedFields(); });
     miDuplicate = AddEditItem(mnFelder, "miDuplicate", "Duplizieren", "Felder duplizieren", eiCopy,
@@ -123,7 +123,7 @@ void TFieldsEditorForm::PopupAt(TZNSubMenu& menu, QPoint place) {
 
 // --- Commands ---
 
-QPoint TFieldsEditorForm::VisibleTopLeft() const {
+QPoint TFieldsEditorForm::ScrollOffset() const {
     return {HorzRuler->ScrollOffset(), VertRuler->ScrollOffset()};
 }
 
@@ -154,8 +154,7 @@ void TFieldsEditorForm::ShowFieldMenu(const TZNLabelField& field) {
         ToSystemPath(file.isEmpty() ? AppCfg().GetAppSettingsSubVerz("Report") : file));
     fld_GrafikDateiname->setVisible(!field.Grafik->IsDazeLabel);
     const QPoint corner = Fields().Bounds(field).topLeft();
-    PopupAt(*smGrafikLayout,
-            {corner.x(), std::max(corner.y(), VisibleTopLeft().y()) + MenuDistance});
+    PopupAt(*smGrafikLayout, {corner.x(), std::max(corner.y(), ScrollOffset().y()) + MenuDistance});
     fld_GrafikDateiname->ShowTextRight();
 }
 

@@ -41,7 +41,7 @@ private:
     void BuildFieldsMenu();
     void BuildAlignMenu();
     void BuildGrafikMenu();
-    QPoint VisibleTopLeft() const;
+    QPoint ScrollOffset() const;
     void Zoom(int step);
     void miRecallClick();
     QString TypedGrafikDateiname() const;

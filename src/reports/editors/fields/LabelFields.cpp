@@ -101,7 +101,7 @@ void TLabelFields::Load(const TLabelFeldListe& felder, const TGrafikFeldListe& g
                  .FeldId = feld.FeldId,
                  .Format = feld.Format,
                  .Feldname = feld.Feldname,
-                 .FixedText = feld.FeldId == lfText ? feld.GetFixedText() : feld.FixedText,
+                 .FixedText = feld.FeldId == lfText ? feld.FixedTextToDraw() : feld.FixedText,
                  .FeldFont = feld.Font}));
     }
     for (const TGrafikFeld& feld : grafiken) {

@@ -23,7 +23,7 @@ TZNLabelEditorForm::TZNLabelEditorForm(QWidget* owner, TZNLabelLayout& layout)
                                      "Vorgabe-Font fuer das Etikett einstellen", eiFont,
                                      [this] { miSelectDefaultFontClick(); });
     miLayoutDef = AddBarItem("miLayoutDef", "Einstellungen", "Layout-Einstellungen aendern",
-                             eiSettings, [this] { miLayoutDefClick(); });
+                             eiSettings, [this] { EditLayoutSettings(); });
     BuildFieldMenu();
     FillDefListe();
 }
@@ -97,7 +97,7 @@ void TZNLabelEditorForm::miSelectDefaultFontClick() {
     SetGeaendert();
 }
 
-void TZNLabelEditorForm::miLayoutDefClick() {
+void TZNLabelEditorForm::EditLayoutSettings() {
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(this, OrgLabelLayout));
     if (!AskPrinterSettings(*miLayoutDef, *dialog.get())) return;
     UpdateLabelSize();

@@ -34,7 +34,7 @@ private:
     void miFontClick();
     void miTextClick();
     void miSelectDefaultFontClick();
-    void miLayoutDefClick();
+    void EditLayoutSettings();
     void PrintTestPage();
 
     TZNLabelLayout& OrgLabelLayout;

@@ -80,7 +80,7 @@ void TZNReportEditorForm::BuildLineMenu() {
     auto* line = new QHBoxLayout;
     column->Items->addLayout(line);
     AddEditItem(line, "miSeitenBreite", "Seitenbreite", "Zeile auf die Seitenbreite anpassen",
-                eiWidth, [this] { miSeitenBreiteClick(); });
+                eiWidth, [this] { ScaleLineToPageWidth(); });
     miSeitenbreiteFont =
         AddCheckbox(line, "miSeitenbreiteFont", "Font skalieren", "Font mit skalieren");
 }
@@ -187,7 +187,7 @@ bool TZNReportEditorForm::SaveLayout() {
         report.DefaultFont = font;
         return false;
     }
-    former.RearrangeLines();
+    former.AdaptLinesToNewColumns();
     return true;
 }
 
@@ -228,7 +228,7 @@ void TZNReportEditorForm::miTextClick() {
 }
 
 // Scales the line twice: the second time compensates for the grid lines, whose width is fixed.
-void TZNReportEditorForm::miSeitenBreiteClick() {
+void TZNReportEditorForm::ScaleLineToPageWidth() {
     for (int i = 0; i < 2; ++i) {
         ActiveColumns().ScaleLine(pnDruckerRand->x() - 2, miSeitenbreiteFont->isChecked());
     }

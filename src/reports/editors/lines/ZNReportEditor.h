@@ -53,7 +53,7 @@ private:
     void ShowColumnsMenu(TZNReportLineEditor& line);
     void miFontClick();
     void miTextClick();
-    void miSeitenBreiteClick();
+    void ScaleLineToPageWidth();
     void miDruckerClick();
     void miReportGrafikClick();
     void miSelectDefaultFontClick();

@@ -151,7 +151,7 @@ TEST(LocaleText, SortBytesHaveTheOrderOfTheirTexts) {
             for (auto* each : {&a, &b}) {
                 for (unsigned n = random() % 9; n > 0; n--)
                     each->Text += letters[random() % letters.size()];
-                each->Length = MakeSortBytes(locale, each->Text, each->Bytes);
+                each->Length = MakeSortPrefix(locale, each->Text, each->Bytes);
             }
             const int order = std::memcmp(a.Bytes, b.Bytes, std::min(a.Length, b.Length));
             if (order == 0) continue;

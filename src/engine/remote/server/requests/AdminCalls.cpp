@@ -158,7 +158,7 @@ constexpr TTargetKind Procedure = {&TKarteiErrorNames::ProcedureName,
                                    &TConfiguration::DeleteProcedureUser};
 
 template <const TTargetKind& Kind>
-TNames GetEntries(TServer& server, TName target) {
+TNames GetUsersWithRights(TServer& server, TName target) {
     return ValueOrRaise(server, (server.Configuration().*Kind.List)(target), Kind.NoTarget,
                         Kind.Names(target));
 }
@@ -166,36 +166,36 @@ TNames GetEntries(TServer& server, TName target) {
 // If `holds`, the result of a configuration call, is false, throws `code`, or NoTarget if the
 // target doesn't exist.
 template <const TTargetKind& Kind>
-void CheckEntryResult(TServer& server, bool holds, TKarteiErrorCode code, TName target,
-                      TName user) {
-    if (!holds) GetEntries<Kind>(server, target);
+void CheckUserRightsResult(TServer& server, bool holds, TKarteiErrorCode code, TName target,
+                           TName user) {
+    if (!holds) GetUsersWithRights<Kind>(server, target);
     Check(server, holds, code, Kind.Names(target, user));
 }
 
 template <const TTargetKind& Kind>
-TKarteiRights GetEntry(TServer& server, TName target, TName user) {
+TKarteiRights GetUserRights(TServer& server, TName target, TName user) {
     const auto rights = (server.Configuration().*Kind.Get)(target, user);
-    CheckEntryResult<Kind>(server, rights.has_value(), Kind.NoUser, target, user);
+    CheckUserRightsResult<Kind>(server, rights.has_value(), Kind.NoUser, target, user);
     return *rights;
 }
 
 template <const TTargetKind& Kind>
-void AddEntry(TServer& server, TName target, TName user, TKarteiRights rights) {
+void AddUserRights(TServer& server, TName target, TName user, TKarteiRights rights) {
     Check(server, !user.empty(), Kind.InvalidUser, Kind.Names(target));
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Add)(target, user, rights),
-                           Kind.DuplicateUser, target, user);
+    CheckUserRightsResult<Kind>(server, (server.Configuration().*Kind.Add)(target, user, rights),
+                                Kind.DuplicateUser, target, user);
 }
 
 template <const TTargetKind& Kind>
-void ModifyEntry(TServer& server, TName target, TName user, TKarteiRights rights) {
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Modify)(target, user, rights),
-                           Kind.NoUser, target, user);
+void ModifyUserRights(TServer& server, TName target, TName user, TKarteiRights rights) {
+    CheckUserRightsResult<Kind>(server, (server.Configuration().*Kind.Modify)(target, user, rights),
+                                Kind.NoUser, target, user);
 }
 
 template <const TTargetKind& Kind>
-void DeleteEntry(TServer& server, TName target, TName user) {
-    CheckEntryResult<Kind>(server, (server.Configuration().*Kind.Delete)(target, user), Kind.NoUser,
-                           target, user);
+void DeleteUserRights(TServer& server, TName target, TName user) {
+    CheckUserRightsResult<Kind>(server, (server.Configuration().*Kind.Delete)(target, user),
+                                Kind.NoUser, target, user);
 }
 
 // Scheduled events
@@ -303,22 +303,22 @@ constexpr TAdminCall Calls[] = {
     {REQUEST_ADDDB, Do<AddDatabase>},
     {REQUEST_MODIFYDB, Do<ModifyDatabase>},
     {REQUEST_DELETEDB, Do<DeleteDatabase>},
-    {REQUEST_GETDBUSERNAMES, Do<GetEntries<Database>>},
-    {REQUEST_GETDBUSER, Do<GetEntry<Database>>},
-    {REQUEST_ADDDBUSER, Do<AddEntry<Database>>},
-    {REQUEST_MODIFYDBUSER, Do<ModifyEntry<Database>>},
-    {REQUEST_DELETEDBUSER, Do<DeleteEntry<Database>>},
+    {REQUEST_GETDBUSERNAMES, Do<GetUsersWithRights<Database>>},
+    {REQUEST_GETDBUSER, Do<GetUserRights<Database>>},
+    {REQUEST_ADDDBUSER, Do<AddUserRights<Database>>},
+    {REQUEST_MODIFYDBUSER, Do<ModifyUserRights<Database>>},
+    {REQUEST_DELETEDBUSER, Do<DeleteUserRights<Database>>},
 
     {REQUEST_GETPROCNAMES, Do<GetNames<&TConfiguration::GetAllProcedureList>>},
     {REQUEST_GETPROC, Do<GetProcedure>},
     {REQUEST_ADDPROC, Do<AddProcedure>},
     {REQUEST_MODIFYPROC, Do<ModifyProcedure>},
     {REQUEST_DELETEPROC, Do<DeleteProcedure>},
-    {REQUEST_GETPROCUSERNAMES, Do<GetEntries<Procedure>>},
-    {REQUEST_GETPROCUSER, Do<GetEntry<Procedure>>},
-    {REQUEST_ADDPROCUSER, Do<AddEntry<Procedure>>},
-    {REQUEST_MODIFYPROCUSER, Do<ModifyEntry<Procedure>>},
-    {REQUEST_DELETEPROCUSER, Do<DeleteEntry<Procedure>>},
+    {REQUEST_GETPROCUSERNAMES, Do<GetUsersWithRights<Procedure>>},
+    {REQUEST_GETPROCUSER, Do<GetUserRights<Procedure>>},
+    {REQUEST_ADDPROCUSER, Do<AddUserRights<Procedure>>},
+    {REQUEST_MODIFYPROCUSER, Do<ModifyUserRights<Procedure>>},
+    {REQUEST_DELETEPROCUSER, Do<DeleteUserRights<Procedure>>},
 
     {REQUEST_GETEVENTNAMES, Do<GetNames<&TConfiguration::GetEventList>>},
     {REQUEST_GETEVENT, Do<GetEvent>},
@@ -366,7 +366,7 @@ void GetOwnRights(TKarteiRequest& request) {
     const auto [database, user] = request.Get<std::string, std::string>();
     Check(request.Server(), IsOwnName(request, user), KARTEI_REMOTENODBUSER,
           Database.Names(database, user));
-    request.Reply(GetEntry<Database>(request.Server(), database, user));
+    request.Reply(GetUserRights<Database>(request.Server(), database, user));
 }
 
 template <auto List>

@@ -20,7 +20,7 @@ void SetSessionParams(TKarteiRequest& request) {
 
 // Deletes the in-memory tables of all processes on the client's computer. The request contains the
 // computer's name, with which the names of its processes begin.
-void DeleteAllMemoryTables(TKarteiRequest& request) {
+void DeleteMemoryTablesOfClientPC(TKarteiRequest& request) {
     const std::string folders = request.Session().MemoryFolder(request.Get<std::string>()) + "*/";
     const TKarteiEngineSettings& settings = request.Server().Engine();
     for (const auto extension : TKarteiEngineSettings::Extensions)
@@ -30,7 +30,7 @@ void DeleteAllMemoryTables(TKarteiRequest& request) {
 const TKarteiRequestRule Rules[] = {
     {REQUEST_SESSIONPARAMS, NoRight, SetSessionParams},
     {REQUEST_SESSIONPARAMS, NoRight, [](TKarteiRequest&) {}, OnAdminPort},
-    {REQUEST_DELALLMEMTABLES, NoRight, DeleteAllMemoryTables},
+    {REQUEST_DELALLMEMTABLES, NoRight, DeleteMemoryTablesOfClientPC},
 };
 
 } // namespace

@@ -132,7 +132,7 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
 
 // An empty database name means the result's database or, if that is temporary, the statement's:
 // clients may not create tables in a temporary one.
-void SaveResult(TKarteiRequest& request, TStatement& statement) {
+void SaveResultToTable(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = UnpackTableName(request);
     const auto reports =
@@ -152,7 +152,7 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_PREPARESTMT, NoRight, PrepareStatement},
     {REQUEST_EXECUTESTMT, NoRight, ExecuteStatement},
     {REQUEST_FREESTMT, NoRight, FreeStatement},
-    {REQUEST_SAVERESULT, drCreate, SaveResult},
+    {REQUEST_SAVERESULT, drCreate, SaveResultToTable},
     {REQUEST_INTRANSACTION, NoRight, InTransaction},
 };
 
