@@ -71,7 +71,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
             if (zeit == Zeit::Keine && column == StartColumn) text = MLText("Wartet");
         };
     }
-    tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeilnCell(cell); };
+    tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { StyleTeilnCell(cell); };
     tvTeiln->OnCellDblClick = [this](const TGridHit& hit) {
         if (Tab() != tabKat) return;
         ConfirmAndStoreFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
@@ -101,7 +101,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
     btn_resetNotstart->hide();
 }
 
-void TQVStlNotstartForm::DrawTeilnCell(TGridCell& cell) const {
+void TQVStlNotstartForm::StyleTeilnCell(TGridCell& cell) const {
     const QString& column = cell.Column->FieldName();
     const QVariant value = tvTeiln->Value(cell.Record, *cell.Column);
     if (tvTeiln->Value(cell.Record, IsNotstartColumn).toBool()) {
