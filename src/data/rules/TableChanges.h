@@ -27,9 +27,9 @@ void PostWithNewIdNr(TKarteiTable& table);
 //     … change records
 //     transaction.Commit();
 //
-// Without Commit() the changes are undone at the end of the scope. Inside another transaction of
-// the folder, they become a part of that one. Nobody else can write to the tables meanwhile, so
-// don't show any message. Use a TTableCursor for each table, and create it before.
+// Without Commit() the changes are undone at the end of the scope. If the folder already has a
+// transaction, the changes become a part of it. Nobody else can write to the tables meanwhile, so
+// don't show any message. Change each table through a TTableCursor.
 class TTableTransaction {
 public:
     explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // tables of one folder
@@ -47,6 +47,5 @@ private:
     TKarteiDatabase* database_ = nullptr; // set if this object began the transaction
 };
 
-// Runs changes whose failure does no harm. If they throw, cancels the pending edit and ignores the
-// error.
+// Runs changes whose failure does no harm. If they throw, cancels the edit and ignores the error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

@@ -11,8 +11,8 @@
 
 namespace {
 
-// The runner of a leg with the smallest priority counts for the team. `first` is the kind of his
-// result, `second` his time.
+// The kind of a runner's result, then his time. On each leg, the runner with the smallest priority
+// counts for the team.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 

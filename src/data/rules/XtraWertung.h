@@ -12,14 +12,15 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
-// Makes the best runner of the leg count for the team. Call this after a result has changed, with
-// its runner and team as the current records. If this moves the runner to another record, teilnStDB
-// moves too. katDB moves to the team's class. Returns NoXtra if the runner isn't an extra runner,
-// otherwise whether he counts for the team now. If it throws, nothing has changed.
+// Lets the best runner of the leg count for the team. Call this after a runner's result has
+// changed. This runner and his team must be the current records. If he gets another record,
+// teilnStDB moves to it. katDB moves to the team's class. Returns NoXtra if he isn't an extra
+// runner, otherwise whether he counts for the team now. If the function throws, nothing has
+// changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB);
 
-// Stores a result, and makes the best runner of the leg count for the team. Call it within a
+// Stores a result, and lets the best runner of the leg count for the team. Call it within a
 // transaction over Teiln, TeilnSt and Chip.
 //
 // The team's record gets only the best result of the leg. So a runner who gives up doesn't affect
@@ -32,6 +33,6 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // to the one that counts for the team. Returns false if no runner of the leg has this name and card
 // number.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Moves teilnStDB to the runner who had `idNr` before PromoteBestRunner(), and returns his present
-// IdNr. Returns `idNr` if no runner matches `laeufer`, or -1 if the record `idNr` was deleted.
+// Moves teilnStDB to the runner `laeufer`, who had `idNr` before PromoteBestRunner(), and returns
+// his present IdNr. If the record `idNr` was deleted, returns -1.
 int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

@@ -29,8 +29,8 @@ struct TPart {
     int Duration() const { return Last - First; }
 };
 
-// Returns whether punches from `first` to `last` may have been made between `from` and `to`, by a
-// clock that is wrong by up to `mostHours` and slow by up to `mostDays`.
+// Returns whether the times `first` and `last` can both lie between `from` and `to` if their clock
+// was wrong by up to `mostHours` and slow by up to `mostDays`.
 bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
@@ -57,11 +57,11 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     }
 }
 
-// A card only stores the weekday of a punch. If last week's run was later in the day, its punches
-// seem to be in the future when the card is read. Moves them back by a week.
+// Moves the punches of last week's run back by a week. A card only stores the weekday, so these
+// punches may seem to be in the future when the card is read.
 //
-// Punches that fit into the present run stay: their station's clock is fast. If nearly all punches
-// seem to be in the future, the PC's clock is slow, and nothing is moved.
+// If these punches fit into the present run, they stay: their station's clock is fast. If the last
+// punches seem to be in the future too, the PC's clock is slow, and all punches stay.
 void TCardRun::MoveOldPunchesToLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
@@ -100,8 +100,8 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
     return place;
 }
 
-// Returns the first punch after the longest pause near the start. The start's time alone isn't
-// enough: if its clock is fast, the run's first punches seem older.
+// Returns the index of the first punch after the longest pause near the start. If the start's clock
+// is fast, the run's first punches seem to be from before the start.
 int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -115,9 +115,9 @@ int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     return begin;
 }
 
-// Returns whether the punch at `place` belongs to the run although its time is before `startZeit`:
-// its station's clock may be hours or days slow. Signs of this are an earlier punch at the same
-// control, or a previous punch with a later time.
+// Returns whether the punch at `place` belongs to the run although its time is before `startZeit`.
+// Assumes that its station's clock is slow if the previous punch has a later time, or if an earlier
+// run has a punch at the same control.
 bool TCardRun::IsPunchOfSlowClock(int place, int startZeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= startZeit) return false;
@@ -165,7 +165,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
-    // A finish punch at the start of the leg is that of the previous runner, who had the same card.
+    // A finish punch at the start of the leg is the previous runner's, who had the same card.
     if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
     if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;

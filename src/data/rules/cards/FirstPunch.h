@@ -1,8 +1,7 @@
-// At a control the first punch of a leg's run counts, and not a second one on the way back.
+// Chooses the punch that counts at a control: the first one after the start of the leg.
 //
-// A runner who waits for the handover may try the card at a control. The start of the leg may only
-// become known later. So all punches are stored, and the one that counts is chosen when they are
-// read.
+// A runner who waits for the handover may try his card at a control. Such a punch doesn't count.
+// The start may become known only after the punches, so all punches are stored.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -1,5 +1,5 @@
-// Finds cards that were read before the day of the race and still count for entered runners. They
-// aren't deleted, since the competition may have two race days.
+// Warns of results from cards that were read before the day of the race. The cards aren't deleted,
+// since the competition may have two race days.
 #pragma once
 
 class TQVWKDaten;

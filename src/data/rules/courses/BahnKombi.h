@@ -1,6 +1,6 @@
 // A course has parts, and each part has variants "A", "B" … A runner's forking, such as "ABA",
-// names a variant for each part. In simple mode, each runner runs one variant of the course, which
-// is stored as a part with the only variant "A".
+// names a variant for each part. In simple mode, each runner runs only one part of the course, and
+// each part has only the variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -16,8 +16,8 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// Returns the length of the forking `kombi`, or in simple mode of the part `simpleTbNr`, which is
-// otherwise below 1. If `kombi` is empty and there are several forkings, the length is 0.
+// Returns the length of the forking `kombi`. In simple mode, returns the length of the part
+// `simpleTbNr`; otherwise pass -1. If `kombi` is empty and the course is forked, the length is 0.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

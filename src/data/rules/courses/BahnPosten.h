@@ -18,8 +18,8 @@ void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
 // Returns the parts that a runner runs, with their variants. In simple mode, this is only the part
-// `simpleTbNr`, which is otherwise -1. `kombi` only matters on a forked course. Returns an empty
-// list if the course has no such part or forking.
+// `simpleTbNr`; otherwise pass -1. `kombi` only matters on a forked course. If the course has no
+// such part or forking, the list is empty.
 using TKombiTeile = QList<std::pair<int, QString>>;
 TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
 // The structure of a course that was already read, for TeileOfKombi().

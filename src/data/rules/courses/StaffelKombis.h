@@ -1,8 +1,8 @@
-// The forkings of all runners of a team.
+// The forkings of a team's runners.
 //
-// If several runners run a leg, each has a map. Maps are numbered by the places in the team,
-// whoever is entered there. An empty place before an occupied one has no map; IOF XML imports leave
-// such places. It gets the forking of the leg's maps if they all have the same one, otherwise none.
+// If several runners run a leg, each has a map. Maps are numbered in the order of the places in the
+// team. IOF XML imports can leave an empty place before an occupied one. Such a place has no map.
+// If all maps of the leg have the same forking, the place gets it too.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -19,7 +19,7 @@ struct TKombi {
 
     bool operator==(const TKombi&) const = default;
 };
-TKombi GetKombi(const TDataSet& teilnStDB); // reads the current runner
+TKombi GetKombi(const TDataSet& teilnStDB);
 
 struct TLaeuferKombi {
     int IdNr = 0;
@@ -35,8 +35,8 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // Returns the runners that teilnStDB's filter selects, by team number and sorted by leg.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Returns the runners for whom maps are printed, by team number and sorted by leg. Includes places
-// without a runner if the maps of their leg differ.
+// Returns the runners for whom maps are printed, by team number and sorted by leg. If a leg has
+// maps with different forkings, includes its places without a runner.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // teilnStDB stays filtered to the team.
 TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr);
@@ -45,16 +45,16 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // Returns a runner with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// If the leg has no map with the number `karte`, returns the forking that all its maps have. If
-// they differ, returns none, since a wrong guess would lead to a mispunch.
+// Returns the forking of the leg's map number `karte`. If there is no such map, returns the forking
+// that all maps of the leg have. If the maps differ, returns none: a guess could cause a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a forking, and the maps of the leg differ from each other.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // Returns whether the teams have the same forkings on each leg. If all runners of a leg have the
-// same forking, their number doesn't matter.
+// same forking, the number of runners may differ.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// Call this after forkings of the leg have changed. Empty places that have no map get the forking
-// that all maps of the leg have, or none if the maps differ.
+// Call this after forkings of the leg have changed. If all maps of the leg have the same forking,
+// the places without a map get it too. Otherwise these places get none.
 void WriteKombiOfPlacesWithoutMap(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Gives the team `staffel` the forkings of the team `vorlage`. If `vorlage` has more maps on a leg
 // than `staffel`, adds places for extra runners.
@@ -65,7 +65,7 @@ int AppendEmptyXtraPlace(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& st
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 
-// Caches the controls that runners have to punch, by course and forking.
+// Caches the controls that runners must punch, by course and forking.
 class TSollPosten {
 public:
     explicit TSollPosten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}

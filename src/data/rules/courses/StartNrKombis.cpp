@@ -83,7 +83,7 @@ void TStartNrKombis::RestoreKombisOfStartNrs() {
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
         const TStaffeln& former = formerByKat[katNr];
-        // Skips a class without bib numbers. Teams with a number are sorted first.
+        // Skips a class without bib numbers: teams with a number come first.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -91,8 +91,8 @@ void TStartNrKombis::RestoreKombisOfStartNrs() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // Skips a team that keeps its own forkings. If a runner was removed, copying by map
-            // number would give his teammates other maps.
+            // Skips a team that keeps its forkings. If a runner was removed, the maps have new
+            // numbers, and copying would mix up the forkings.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If no forkings are left for the team, deletes its own: another team has them now.

@@ -1,13 +1,13 @@
-// Maps are printed and forkings imported by bib number. So in each class, forkings belong to
-// bib numbers. If teams get other bib numbers, their runners get the forkings of these numbers:
+// Maps are printed and forkings imported by bib number. So in each class, forkings belong to bib
+// numbers. If a team gets another bib number, it gets the forkings of this number:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other bib numbers
 //     kombis.RestoreKombisOfStartNrs();
 //
-// A number that the class still uses keeps its forkings. Forkings of unused numbers go to the new
-// numbers, in order. If there are too few, a team keeps its former forkings, unless another team
-// has got them.
+// A number still used in the class keeps its forkings. Forkings of numbers no longer used go to new
+// numbers, in order. If none are left for a new number, its team keeps its own forkings, unless
+// another team has them.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

@@ -22,8 +22,7 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameNonEmptyName(abk, itsAbk);
-    // Also compares place and abbreviation as one text, cut to fit the field, as some files have
-    // them.
+    // Some files have place and abbreviation as one text, cut to fit the field.
     return (mayHaveAbk && IsSameNonEmptyName(AsStored(ortField, ort), itsOrt)) ||
            IsSameNonEmptyName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
@@ -66,9 +65,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& avoidedUnles
 
 // --- Classes ---
 
-// Compares the names as the fields would store them. If katKurz was cut to fit its field, and the
-// class's long name begins with the cut text, compares only long names: several classes may have
-// the same cut short name.
+// Compares the names as the fields would store them. Several classes may have the same short name
+// if it was cut to fit its field. So if katKurz was cut, and the class's long name begins with the
+// cut text, compares only long names.
 bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

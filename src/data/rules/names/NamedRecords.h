@@ -1,7 +1,7 @@
 // Finds the club or class that a file or another competition refers to.
 //
 // Every file numbers its records from 1. So a number is used only if the name is the same too, or
-// if there is no name. Otherwise the record is found by its name.
+// if there is no name. Otherwise the record is found by name.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -10,8 +10,8 @@
 
 #include <optional>
 
-// Finds a record by number and name, and moves the table to it. Returns its number in the table, or
-// std::nullopt if there is none. A negative number counts as missing.
+// Moves the table to the record that a file means by this number and name. Returns its number in
+// the table, or std::nullopt if there is none. Pass -1 if the file has no number.
 std::optional<int> LocateNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
                                    const QString& ort);
 std::optional<int> LocateNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
@@ -33,6 +33,6 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
 // Returns whether the current club may be meant by this name. "OLG Altdorf" and "Altdorf" both mean
 // Altdorf with the abbreviation OLG.
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
-// Returns whether the current class has one of these names. Many imported files contain only the
-// short or the long name.
+// Returns whether the current class has one of these names. Many files contain only the short or
+// the long name.
 bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

@@ -1,17 +1,16 @@
-// Stores a runner's finish or result code in the team, from read cards, the finish log, radio
-// controls and the keyboard:
+// Stores a runner's finish or result code in the team:
 //
 //     StoreRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
-// The finish of a leg is also stored as the start of the next leg. Zeit::Keine deletes both. The
-// start doesn't change if the next leg is a restart, or if its runner is marked for the mass
-// restart.
+// The finish of a leg is also stored as the start of the next leg. If the finish is Zeit::Keine,
+// both times are deleted. The start doesn't change if the next leg has a chasing start, or if its
+// runner is marked for the mass restart.
 //
-// A finish without a result code removes the code "N Ang" (not started), also from later legs that
-// waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once
-// the code is removed.
+// Storing a finish removes the result code "N Ang" (not started) from the leg, and from later legs
+// that waited for this runner. Storing "N Ang" doesn't delete the finish. The finish counts again
+// when the code is removed.
 //
-// teilnDB must be on the team, and katDB moves to its class.
+// The team must be teilnDB's current record. katDB moves to the team's class.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -42,13 +41,13 @@ TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 // competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
-// Sets the result of leg lNr (1 to 10) without posting it: if a value changes, the team is in edit
-// state afterwards.
+// Sets the result of leg lNr (1 to 10), and the starts and result codes of later legs that depend
+// on it. Doesn't post the team: if a value changes, the team stays in edit state.
 void SetResultAndUpdateLaterLegs(TDataSet& teilnDB, TDataSet& katDB, int lNr,
                                  const TLegResult& result);
 
 // Returns the legs after lNr that can't start before the finish of leg lNr, up to the next mass
-// start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
+// restart, chasing start or leg with a result.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
 // Stores the result of teilnStDB's current runner: in the team's record if he counts for the team,

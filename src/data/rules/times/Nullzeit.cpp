@@ -29,8 +29,8 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     }
 }
 
-// A finish time shortly before the former zero time was stored as a time of the next day. If it is
-// after the new zero time, moves it back by a day.
+// Adds `shift` to all times. A time shortly before the former zero time was stored as a time of the
+// next day. If such a time is after the new zero time, moves it back by a day.
 void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
@@ -42,8 +42,8 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the current team's legs that start with the handover. Includes a leg with a restart only
-// if its runner started before the restart.
+// Returns the current team's legs that start with the handover. Includes a leg with a chasing start
+// only if its runner started at the handover.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
@@ -95,8 +95,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
 } // namespace
 
 void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int windowCode) {
-    // If the settings have no date, they were lost, and the user is entering the same zero time
-    // again. So the stored times aren't shifted.
+    // If the settings have no date, they were lost, and the user enters the same zero time again.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(windowCode);

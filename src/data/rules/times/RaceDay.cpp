@@ -15,9 +15,9 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // The race period begins at most half a day before the zero time. So if a night race has the
-    // date of its second day by mistake, its punches from before midnight still count
-    // (EarliestRaceMoment).
+    // The race period begins at most half a day before the zero time. If a night race has the date
+    // of its second day by mistake, its cards are read earlier, and EarliestRaceMoment() accepts
+    // punches from before midnight.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -73,7 +73,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    // If `zeit` and `former` are further apart than this, midnight is between them.
+    // Times further apart than this have midnight between them.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;
@@ -91,16 +91,16 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsInRacePeriod(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// Outside the race period, returns the last midnight, or half a day before `read` if that is
-// earlier: a rehearsal may have begun before midnight.
+// Outside the race period, returns the last midnight or half a day before `read`, whichever is
+// earlier: a rehearsal may begin before midnight.
 QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     if (IsInRacePeriod(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
 // Returns an hour after `read`, since clocks may be fast. In a race of up to 24 hours, returns at
-// most 11 hours after the zero time, so that a time from the hour before the zero time isn't dated
-// 12 hours later.
+// most 11 hours after the zero time. Otherwise a time from just before the zero time would be dated
+// 12 hours late.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

@@ -35,8 +35,8 @@ public:
 
     const QDateTime& Nullzeit() const { return null_; } // invalid if the competition has no date
 
-    // Returns the competition time of a moment measured by a PC's clock. This is the time since the
-    // zero time, without whole days except in a long race.
+    // Returns the time since the zero time for a moment measured by a PC's clock. Whole days count
+    // only in a race of more than 24 hours.
     //
     // If summer time begins or ends during a night race, nobody sets the stations' clocks. So the
     // time that has really passed counts.
@@ -46,8 +46,8 @@ public:
     int SignedZeitAt(const QDateTime& moment) const;
     // Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether `zeit` was taken before the zero time. Such a time is stored as one of the
-    // next day, and recognised by lying more than half a day after `read`.
+    // Returns whether `zeit` was taken before the zero time. Such a time is stored as a time of the
+    // next day. So it is more than half a day after `read`, the moment when it was read.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is more than 2 minutes in the future: a typing error rather than a
     // difference between clocks.
@@ -58,13 +58,13 @@ public:
     // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
     // Adds the day to `zeit`, a time of day from a person or a device. In a race of more than 24
-    // hours, returns the first moment after `start` with this time of day or, without a start, the
-    // last one before `now`. In shorter races, returns `zeit` unchanged.
+    // hours, returns the first moment after `start` with this time of day. If there is no start,
+    // returns the last such moment before `now`. In shorter races, returns `zeit` unchanged.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
-    // Adds the day to a time of day that a person types to replace the time `former`. The new time
-    // gets the date of `former`, or the neighbouring date if midnight is between the two times. In
-    // a race of up to 24 hours, returns `zeit` unchanged.
+    // Adds the day to `zeit`, a time of day that a person has typed instead of the time `former`.
+    // The result has the date of `former`, or the neighbouring date if midnight is between the two
+    // times. In a race of up to 24 hours, returns `zeit` unchanged.
     int WithDayOf(int zeit, int former) const;
 
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
@@ -75,8 +75,8 @@ public:
     bool IsInRacePeriod(const QDateTime& read) const;
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for times of a 12-hour clock. Each fits two moments a day, and the last one
-    // before the limit is meant. `read` is when the time was read.
+    // Returns the limit for times of a 12-hour clock that are read at the moment `read`. Such a
+    // time fits two moments a day. It means the last of these moments before the limit.
     QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:
@@ -84,10 +84,9 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // Computed only once, since every punch needs them.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 
-// Returns the last moment with this weekday and time of day, up to half a day after `read`, since
-// clocks may be fast. Invalid if a value is missing.
+// Returns the last moment with this weekday and time of day that is at most half a day after
+// `read`: clocks may be fast. Invalid if a value is missing.
 QDateTime LastMomentAllowingFastClock(int weekday, int timeOfDay, const QDateTime& read);

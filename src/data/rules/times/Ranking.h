@@ -34,8 +34,8 @@ enum class TRankingRule : std::uint8_t {
     WithoutPlace, // only gets the gap to the first
 };
 
-// Returns how to rank a result. If a mass restart was used and the setting "Notstart hinten
-// klassieren" (notstartAmEnde) is on, the result comes behind all others.
+// With the setting "Notstart hinten klassieren" (notstartAmEnde), results after a mass restart come
+// behind all others.
 constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
