@@ -42,8 +42,8 @@ bool TKarteiChangeLoader::LocateAndReadStored(const TKarteiRecordHeader& seenHea
     return exists;
 }
 
-// Throws if another user has changed the record since this user read it. The cursor checks this
-// again when it locks the record.
+// Applies the change. Throws if another user has changed the record since this user read it. The
+// cursor repeats this check when it locks the record.
 void TKarteiChangeLoader::ApplyOrThrow(TKarteiCacheOperation operation,
                                        const TKarteiRecordHeader& seenHeader,
                                        std::uint8_t* change) {
@@ -91,13 +91,13 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// Calls OnCacheError with the record as it is stored now. A retry overwrites the record even if
-// another user has changed it.
+// Calls OnCacheError with the record as it is stored now, and returns the handler's response.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
                                                      TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,
                                                      const std::exception& error, bool retrying) {
     if (!FCursor.OnCacheError) return crFail;
+    // If another user has changed the record, a retry overwrites his changes.
     if (LocateAndReadStored(seenHeader) && ConvertExceptionToCode(error) == KARTEI_KEYORRECDELETED)
         seenHeader.Hash = TKarteiCursor::RecordHeader(FStored.data()).Hash;
     const TKarteiScopeGuard release([&] { FCursor.ReleaseBlobHandles(FStored.data(), fnCursor); });

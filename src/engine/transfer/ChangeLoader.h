@@ -13,8 +13,8 @@ public:
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
-    // Applies one change. Its header has the kind of change (Status), and the number (0 if new), ID
-    // and hash that the stored record had when the user read it.
+    // Applies `change`, a record with cached updates. CachedUpdates.h describes the record's
+    // header.
     void Apply(std::uint8_t* change);
 
 private:

@@ -1,12 +1,12 @@
-// Adds line numbers to errors that are caused by a record, such as a duplicate key.
+// Adds line numbers to errors in records, such as a duplicate key.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 
-// Calls `work`, and adds `line` to the engine's errors. `line` is the line of an imported text, or
-// the number of a record in a stream.
+// Calls `work`. If `work` throws an engine error, adds the line number to the error. `line` is the
+// line of an imported text, or the number of a record in a stream.
 template <class TWork>
 void WithErrorLine(int line, TWork work) {
     try {

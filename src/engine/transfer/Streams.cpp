@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// Writes the new, changed and deleted records of the private copy (CachedUpdates.h), with their
-// numbers in the original.
+// Writes the new, changed and deleted records. `cursor` must be a private copy with cached updates
+// (CachedUpdates.h).
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();

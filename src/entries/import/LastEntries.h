@@ -10,8 +10,8 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. A team that was in the last import gets its number
-    // from there, since some programs number teams anew each day. Its runners there are added to
+    // `lines` are the teams of the current list. Teams of the last import get their former numbers
+    // back, since some programs number teams anew each day. Their former runners are added to
     // RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);

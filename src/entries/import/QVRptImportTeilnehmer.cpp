@@ -206,8 +206,8 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     return text.isEmpty() ? "-" : text;
 }
 
-// Reports if the total time in the file differs from the calculated one, for example because the
-// class is stored with another start time.
+// Reports if the total time in the file differs from the calculated one. A typical reason is that
+// the class has a wrong start time.
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;

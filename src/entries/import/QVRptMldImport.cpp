@@ -385,9 +385,8 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// Moves KatDB to the class of the line's team. If the line names the same class as in the last
-// import (`lineOfLastImport`), this is the team's stored class, since users may have renamed or
-// merged classes.
+// Moves KatDB to the class of the line's team. If the line names the same class as
+// `lineOfLastImport`, uses the stored team's class, since users may have renamed or merged classes.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& lineOfLastImport) {
     const bool isOld = lineOfLastImport && line.Texts(TeamFeld::KatNr, 3) ==

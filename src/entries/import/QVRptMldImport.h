@@ -1,6 +1,6 @@
-// Imports entries: teams with their clubs, runners and fees, from a file of the layout "QV0001_V12"
-// or an IOF XML entry list. OLRptImportBase.h describes which stored values a list replaces. With
-// iaUpdate, every list replaces all of them.
+// Imports teams with their clubs, runners and fees. The file has the layout "QV0001_V12", or is an
+// IOF XML entry list. OLRptImportBase.h describes which stored values the import replaces. With
+// iaUpdate, it replaces all values that the file contains.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"
@@ -111,11 +111,11 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
-    // Returns true if the team was in the last import, but was deleted or made vacant since. The
-    // import skips such a team.
+    // If users have deleted the team since the last import, or made it vacant, logs this and
+    // returns true. The import then skips the team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
-    // Stores the line for comparison with the next list, without the runners whose indexes are in
-    // `rejectedRunners`. Does nothing for lists that this program has exported.
+    // Stores the line, so that the next import can find changes. Leaves out the runners with the
+    // indexes `rejectedRunners`. Does nothing for lists that this program has exported.
     void RememberLine(const TImportLine& line, const std::vector<int>& rejectedRunners = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);

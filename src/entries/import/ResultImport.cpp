@@ -58,9 +58,9 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // --- Results ---
 
-// If the imported start is the time of the mass restart, stores instead:
+// If the imported start equals the mass restart, replaces the start by:
 // - Zeit::Keine if the start can be computed
-// - otherwise the handover if it was later
+// - otherwise the handover if it was after the mass restart
 // - otherwise Zeit::Notstart
 static void ReplaceStartIfEqualToNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));

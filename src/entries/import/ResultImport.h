@@ -31,8 +31,8 @@ private:
     std::array<TLeg, MaxLegs> legs_;
 };
 
-// Writes the imported result of teilnStDB's current runner, who stays the current record. The other
-// tables' current records must be his team and its class. On a leg with extra runners the best
-// result counts. A stored time stays if the file has the same time, only rounded.
+// Writes the imported result of teilnStDB's current runner, who stays the current record. teilnDB
+// and katDB must be at his team and its class. If the leg has extra runners, the team gets the best
+// result. If the file has the stored time, only rounded, the stored time stays.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);

@@ -23,8 +23,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isName = isBez && isKat;
     const auto isHere = [&](const QString& runner) { return team.RunnerKeys.contains(runner); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
-    // A similar name counts only if class or number agree too: a club may have a team "1" in two
-    // classes, with members of the same family.
+    // A runner with a similar name counts only if the team's class or number agrees too: relatives
+    // may run for the same club in another class.
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
@@ -38,8 +38,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
                      (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
     }
     if (!isSameTeam) return 0;
-    // An entry id raises the score only if club, class and designation agree too: some portals give
-    // teams new ids each day.
+    // An entry id raises the score only if club, class and designation agree too. Some portals give
+    // teams new ids each day, so the same id may mean another team.
     const bool isEntryId = isNumber && line.IsNumberEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }

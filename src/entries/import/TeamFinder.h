@@ -55,9 +55,9 @@ public:
     void MatchTeams(TFileTeams lines, bool isOwnExport);
 
     enum TTarget { ttNew, ttFound, ttSkipped };
-    // Returns what the import does with the team of a line (from 0). An existing team becomes
-    // teilnDB's current record. Rejects a line without data or with another team's bib number,
-    // and with iaUpdate a line without an existing team.
+    // Returns what to do with the team of a line (from 0). An existing team becomes teilnDB's
+    // current record. Rejects a line without data or with another team's bib number. With iaUpdate,
+    // also rejects a line whose team doesn't exist.
     TTarget Find(int line);
     const TTeamIdentity* Team(int line) const; // before the import; nullptr if none
     int Count() const { return static_cast<int>(lines_.size()); }

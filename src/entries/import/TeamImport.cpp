@@ -28,8 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// If this program has exported the list, finds the class by its short name: a user who moves a team
-// to another class in the file may change only this field.
+// If this program has exported the list, searches by the class's short name first. Users who have
+// changed a team's class in the file may have left the class number as it was.
 std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport()) {

@@ -103,8 +103,8 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
     return fields << team.Fee << team.Paid << team.EntryTime;
 }
 
-// If a leg has several runners, all of them are extra runners. Adds 1 to the file's order of
-// runners, since the CSV layout numbers extra runners from 2.
+// If a leg has several runners, all of them are extra runners. The file numbers extra runners from
+// 1, but the program's import layout from 2.
 QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOrMaxLegs(member.Leg));
     const QString order =

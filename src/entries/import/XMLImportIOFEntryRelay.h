@@ -2,8 +2,8 @@
 // Skips entries of single runners.
 //
 // Each record consists of a club line (ClubLineImport.h), its team lines (TeamImport.h) and
-// EndOfRecord. If IsLegs is set, there is only a line of the layout "QV0018_V12" for each runner,
-// which ends with club, class, designation and number of his team.
+// EndOfRecord. If IsLegs is set, each runner has a line of the layout "QV0018_V12" instead. This
+// line ends with the team's club, class, designation and number.
 #pragma once
 
 #include "data/competition/ChipSystem.h"

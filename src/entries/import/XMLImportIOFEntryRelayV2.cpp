@@ -42,8 +42,8 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
         BeginMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamCompetitorChild};
     }
-    // Each of these tags begins a runner: in the IOF standard, the elements of all runners are
-    // direct children of the entry.
+    // In the IOF standard, no element encloses the data of a runner in the entry. So each of these
+    // tags begins a new runner.
     if (tag.Is("Person") || tag.Is("PersonId")) BeginMember();
     return team_.Members.empty() ? TChild() : ReadTeamCompetitorChild(tag);
 }

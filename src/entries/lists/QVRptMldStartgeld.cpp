@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// Removes the header row with the prices during a click on `item`, which stores the layout: the row
-// isn't part of it.
+// A click on `item` stores the layout. The header row with the prices isn't part of the layout, so
+// the row is removed during the click.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

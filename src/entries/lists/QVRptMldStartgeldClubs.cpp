@@ -15,7 +15,7 @@ namespace {
 constexpr int SummaryLine = 2;
 constexpr int MailCode = 2010210;
 
-// Receipts and exports contain the rented cards first, then the special fees.
+// Receipts and exports contain the rented cards first, then the extra fees.
 QStringList ChipAndSondergeldNames() {
     QStringList namen{MLText(MietChipText)};
     for (const QString& name : AktWK()->SondergeldName) namen += name;
@@ -28,8 +28,8 @@ std::vector<TRechnungItem> ChipAndSondergeldItems(const TRechnung& rechnung) {
     return posten;
 }
 
-// Writes the names of the items on a blank receipt, except special fees without a price, which are
-// filled in by hand.
+// Writes the names of the items on a blank receipt. Leaves out extra fees without a price, since
+// people fill them in by hand.
 void WriteItemNames(ILabelFields& label) {
     const QStringList namen = ChipAndSondergeldNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);

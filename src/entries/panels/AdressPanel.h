@@ -18,7 +18,7 @@ public:
     // Replaces the edited runner's address by the current address of `source`, or by an empty one
     // if `source` is nullptr. Also works while the panel is hidden.
     void ReplaceAdresse(const TDataSet* source);
-    // Call this if the user has typed another runner's name. Shows that runner's address (texts by
+    // Call this if the user has typed another runner's name. Shows `newRunnersAddress` (texts by
     // field name), except in fields that the user has changed.
     void ReplaceForNewRunner(const std::map<QString, QString>& newRunnersAddress = {});
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins

@@ -12,8 +12,8 @@ public:
     // The panel changes the current records of both tables, and refreshes them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Marks invalid input and throws EAbort. Writes a new club's number into the grid's record,
-    // unless the user has chosen another club there. Stores nothing.
+    // If the input is invalid, marks it and throws EAbort. Otherwise writes a new club's number
+    // into the grid's record, unless the user has chosen another club there. Stores nothing.
     void CheckClubAndLinkIfNew();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's

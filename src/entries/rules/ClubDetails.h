@@ -1,8 +1,8 @@
 // Stores clubs, addresses and class types that were edited in the panels of the entry window.
 //
-// Texts are identified by field names. All functions write within the caller's transaction, and in
-// an existing record only the texts that were changed in the panel. If another PC has changed the
-// same text, they throw KARTEI_KEYORRECDELETED.
+// Texts are identified by field names. All functions write within the caller's transaction. In an
+// existing record, they write only texts that were changed in the panel. If another PC has changed
+// the same text, they throw KARTEI_KEYORRECDELETED.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -15,11 +15,12 @@
 
 bool AreTextsEmpty(const TFeldTexte& texts);
 bool AreTextsChanged(const TFeldTexte& texts);
-// Stores the texts in the address with this number, or in a new one if it is Null or was deleted by
-// another PC. Returns the address number. If no text is left, deletes the address and returns Null.
+// Stores the texts in the address with the number idNr. If idNr is Null, or another PC has deleted
+// the address, creates a new one. If no text is left, deletes the address and returns Null.
+// Otherwise returns the address's number.
 QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
-// Call this while the runner is being edited. If his name has changed, changes the name in his
-// address too, unless it differed before.
+// Call this while the runner is being edited. If his name has changed, and his address had the
+// former name, changes the name there too.
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);

@@ -20,12 +20,12 @@ bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub = false);
 
 class TFormerRunners {
 public:
-    // Finds the data of the runner whose name was typed, among the other runners of his club and
-    // the runners with overwritten names.
+    // Finds the data of the runner whose name was typed. Searches the other runners of the club,
+    // then the remembered ones.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call this before teilnStDB stores the edited runner under a new name. Remembers the former
-    // person's data. Returns the new person's data (empty if unknown), or std::nullopt if the
-    // record keeps its data.
+    // Call this before teilnStDB stores the edited runner under a new name. Remembers the data of
+    // the former name. If the new name is another person's, returns that person's data (empty if
+    // unknown). If the name was only corrected, returns std::nullopt.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

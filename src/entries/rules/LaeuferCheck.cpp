@@ -28,8 +28,8 @@ int LegOf(const TDataSet& runner) {
 }
 
 // Returns another runner who has the card and may not share it. Teammates on different legs may
-// share a card, unless the legs are successive and the card was just read: then its holder has
-// probably inserted it a second time.
+// share a card. But if the legs are successive and the card was just read, its holder has probably
+// inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                                  int lastReadChipNr, bool chipMovesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -55,7 +55,7 @@ std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, 
 
 // Returns whether the card that was read for the runner contains a run. Half of the expected
 // punches are enough: a teammate may have run with this card on another forking. In the reserve
-// class, which has no courses, each card counts that wasn't read before the race.
+// class, which has no courses, every card counts unless it was read before the race.
 bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LocateAndLoadCard(runner);
@@ -107,9 +107,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// If the user has typed the name of a runner who has a card in another record, asks whether to
-// enter this card here too. Doesn't ask if the edited record's card was just changed or has been
-// read.
+// If the runner whose name was typed has a card (`personalData`), asks whether to enter this card
+// in the edited record. Doesn't ask if the edited record's card number was just changed, or if its
+// card has been read.
 bool CopyPersonsChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                                 const TKarteiTable& chipDB,
                                 const std::optional<TPersonalData>& personalData) {

@@ -7,14 +7,15 @@
 constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
-// Stores the address that begins at the field `firstField`, unless it is empty. Stores its number
-// in `link`, a field of a club or runner. If that fails, the club or runner is still imported.
+// Stores the address that begins at the line's field `firstField`, unless the address is empty.
+// Stores the address's number in `link`, a field of the club or runner. If an error occurs, logs it
+// and returns.
 void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
-// Stores the three addresses of clubDB's current club. From this program's files, each replaces the
-// address at its position. From other files, it replaces the same person's address or gets a free
-// position.
+// Stores the line's three addresses for clubDB's current club. If this program has exported the
+// file, an address replaces the stored one at the same position. Otherwise it replaces the same
+// person's address, or gets a free position.
 void ImportClubAdressen(const TImportLine& line, int firstField, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 

@@ -160,8 +160,8 @@ TOLRptImportClubsBaseForm::LocateClubAndCompleteKeyOrReject(const TImportLine& l
     return found;
 }
 
-// Returns the number that the line's club gets. Users can change the numbers in a list that this
-// program has exported: a club that was found by its name gets the number in the list.
+// Returns the number that the line's club gets. If this program has exported the list, the list's
+// number replaces the stored number `found`: users can change numbers in the list.
 int TOLRptImportClubsBaseForm::ComputeClubNrOrReject(const TImportLine& line, int clubNr,
                                                      std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;

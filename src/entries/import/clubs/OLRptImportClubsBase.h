@@ -57,8 +57,9 @@ private:
         QString Ort, Abk;
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
-    // Finds the line's club and makes it ClubDB's current record. Returns its stored number, or
-    // std::nullopt for a new club. Sets `club` to the number and name to store.
+    // Finds the line's club and makes it ClubDB's current record. Returns the club's number in
+    // ClubDB, or std::nullopt if the club is new. Sets `club` to the number and name that the
+    // import will write.
     std::optional<int> LocateClubAndCompleteKeyOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
     void MergeStoredName(const TImportLine& line, TClubKey& club);

@@ -309,8 +309,8 @@ void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
 // Writes the runner's values. With isSameRunner, values that the file lacks stay unchanged.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // Lists that this program has exported contain all names. So a new surname replaces the first
-    // name too, even by an empty one.
+    // Lists that this program has exported contain all names. So if the surname changes, the first
+    // name is replaced too, even by an empty one.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();
@@ -331,11 +331,11 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetOrKeepChip(runner, isSameRunner);
 }
 
-// Stores the runner's card number. His record keeps its former card in two cases:
-// - It is a rented card, unless a list of this program names another rented card for him, or gives
-//   the former card to a teammate.
-// - The card was read, and another program has written the list. The runner may have started with
-//   this card.
+// Stores the runner's card number. Keeps the stored card in two cases:
+// - The stored card is rented. But a list of this program can replace it by another rented card, or
+//   give it to a teammate.
+// - The stored card was read, and another program has written the list. The runner may have started
+//   with the stored card.
 void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);

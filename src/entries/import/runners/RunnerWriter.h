@@ -34,8 +34,8 @@ public:
     void SetFormerRunners(std::vector<TRunnerFields> former);
     // Call it first. Creates and deletes runners so that the team has the legs of its class.
     void AdjustTeamToKatAndListOrder();
-    // Stores the runner, and makes him teilnStDB's current record. Returns false if nothing has
-    // changed since the last import, or if users have replaced or deleted him since then.
+    // Stores the runner, and makes him teilnStDB's current record. If nothing has changed since the
+    // last import, or users have replaced or deleted him since, stores nothing and returns false.
     bool Write(const TRunnerFields& runner);
 
 private:
