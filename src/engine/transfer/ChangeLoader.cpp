@@ -91,7 +91,7 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// Calls OnCacheError with the record as it is stored now, and returns the handler's response.
+// Calls OnCacheError with the record as it is stored now.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
                                                      TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,

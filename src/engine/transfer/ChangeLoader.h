@@ -13,8 +13,7 @@ public:
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
-    // Applies `change`, a record with cached updates. CachedUpdates.h describes the record's
-    // header.
+    // Applies one changed record. CachedUpdates.h describes the record's header.
     void Apply(std::uint8_t* change);
 
 private:

@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// Writes the new, changed and deleted records. `cursor` must be a private copy with cached updates
-// (CachedUpdates.h).
+// Writes the new, changed and deleted records. The cursor's table must be a private copy for cached
+// updates (CachedUpdates.h).
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();

@@ -1,5 +1,5 @@
 // Parses the Finnish text format of relay entries. The list of teams stands between two lines that
-// begin with "=". Each team has one line, followed by one for the runner of each leg.
+// begin with "=". Each team has one line, then one for the runner of each leg.
 //
 //     H21,12,Kalevan Rasti,1,,,45.00
 //     Anna Maria Virtanen,501234

@@ -171,8 +171,7 @@ bool TQVRptMldImportForm::AcceptFile() {
 }
 
 void TQVRptMldImportForm::BeforeImport() {
-    // Reserves the club numbers of the file, so that no other new club gets them. In lines from
-    // XML, the first line of each record has the club's number.
+    // Reserves the club numbers of the file, so that no other new club gets them.
     for (qsizetype i = 0; i < Zeilen.size(); ++i) {
         if (!IsXMLImport()) {
             ClubImport->ReserveClubNr(ParseLine(Zeilen[i]).Int(TeamFeld::ClubNr));

@@ -1,6 +1,6 @@
 // Imports teams with their clubs, runners and fees. The file has the layout "QV0001_V12", or is an
 // IOF XML entry list. OLRptImportBase.h describes which stored values the import replaces. With
-// iaUpdate, it replaces all values that the file contains.
+// iaUpdate, the import replaces all values that the file contains.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"
@@ -112,7 +112,7 @@ private:
     TFileTeams TeamsOfFile();
     void MatchTeamsAndClubs(TFileTeams lines);
     // If users have deleted the team since the last import, or made it vacant, logs this and
-    // returns true. The import then skips the team.
+    // returns true. The import skips the team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line, so that the next import can find changes. Leaves out the runners with the
     // indexes `rejectedRunners`. Does nothing for lists that this program has exported.

@@ -16,7 +16,7 @@ std::optional<int> ParseZeit(const QString& text, TWKZeitFormat format);
 bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert);
 
 // Infers from the teams of a class which legs have a mass restart or extra runners, since the file
-// doesn't say so. Without this a new class would reject runners and have wrong total times.
+// doesn't say so.
 class TKatLegs {
 public:
     void CollectFromTeam(const TImportLine& line, TWKZeitFormat format);

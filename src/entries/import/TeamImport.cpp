@@ -28,8 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// If this program has exported the list, searches by the class's short name first. Users who have
-// changed a team's class in the file may have left the class number as it was.
+// If this program has exported the list, tries the class's short name first. Users who have changed
+// a team's class in the file may have kept the old class number.
 std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport()) {

@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// A click on `item` stores the layout. The header row with the prices isn't part of the layout, so
-// the row is removed during the click.
+// A click on `item` stores the layout. The row with the prices isn't part of the layout, so the row
+// is removed during the click.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

@@ -1,5 +1,5 @@
-// The list "Startgelder nach Staffeln": a line for each team, then one bill for all teams together.
-// The printed labels are receipts.
+// The list "Startgelder nach Staffeln": a line for each team, then one bill for all teams. The
+// printed labels are receipts.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"

@@ -1,8 +1,8 @@
 // Stores clubs, addresses and class types that were edited in the panels of the entry window.
 //
-// Texts are identified by field names. All functions write within the caller's transaction. In an
-// existing record, they write only texts that were changed in the panel. If another PC has changed
-// the same text, they throw KARTEI_KEYORRECDELETED.
+// All functions write within the caller's transaction. In an existing record, they write only texts
+// that were changed in the panel. If another PC has changed the same text, they throw
+// KARTEI_KEYORRECDELETED.
 #pragma once
 
 #include "data/rules/TableChanges.h"

@@ -21,11 +21,12 @@ bool IsPersonReplaced(const TDataSet& runner, bool isNewNameInClub = false);
 class TFormerRunners {
 public:
     // Finds the data of the runner whose name was typed. Searches the other runners of the club,
-    // then the remembered ones.
+    // then the runners whose names were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call this before teilnStDB stores the edited runner under a new name. Remembers the data of
-    // the former name. If the new name is another person's, returns that person's data (empty if
-    // unknown). If the name was only corrected, returns std::nullopt.
+    // Call this before teilnStDB stores the edited runner under a new name. Remembers the data that
+    // were stored with the former name. If the new name is another person's, returns that person's
+    // data (empty if unknown). Returns std::nullopt if the record keeps its data, as after the
+    // correction of a typing error.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

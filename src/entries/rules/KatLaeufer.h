@@ -25,7 +25,7 @@ QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const 
                               const TKarteiTable& katDB);
 
 // Returns whether the team gets another course on a leg in the class `katNr`. Ignores legs whose
-// maps can't have been printed yet. `stand` must contain the team in its former class.
+// maps can't be printed yet. `stand` must contain the team in its former class.
 bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
 // Returns a warning if moved teams have printed maps that aren't valid in the new class.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,

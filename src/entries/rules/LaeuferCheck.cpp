@@ -108,8 +108,8 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 }
 
 // If the runner whose name was typed has a card (`personalData`), asks whether to enter this card
-// in the edited record. Doesn't ask if the edited record's card number was just changed, or if its
-// card has been read.
+// in the edited record. Doesn't ask if the record's card number was just changed, or if the
+// record's card has been read.
 bool CopyPersonsChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                                 const TKarteiTable& chipDB,
                                 const std::optional<TPersonalData>& personalData) {

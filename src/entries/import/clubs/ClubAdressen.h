@@ -1,4 +1,4 @@
-// Imports the addresses of clubs and runners. In a line, each address has ten fields.
+// Imports the addresses of clubs and runners.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -8,8 +8,8 @@ constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
 // Stores the address that begins at the line's field `firstField`, unless the address is empty.
-// Stores the address's number in `link`, a field of the club or runner. If an error occurs, logs it
-// and returns.
+// Stores the address's number in `link`, a field of the club or runner. Logs a rejected address
+// instead of throwing.
 void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 

@@ -58,8 +58,7 @@ private:
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
     // Finds the line's club and makes it ClubDB's current record. Returns the club's number in
-    // ClubDB, or std::nullopt if the club is new. Sets `club` to the number and name that the
-    // import will write.
+    // ClubDB, or std::nullopt if the club is new. Sets `club` to the number and name to write.
     std::optional<int> LocateClubAndCompleteKeyOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNrOrReject(const TImportLine& line, int clubNr, std::optional<int> found);
     void MergeStoredName(const TImportLine& line, TClubKey& club);

@@ -1,9 +1,8 @@
 // Imports runners with their cards and addresses into existing teams, from a file of the layout
 // "QV0018_V12" or an IOF XML entry list. Creates missing extra runners, but no teams.
 //
-// Each line contains one runner. The import finds a team by all runners that the file has for it.
-// All values of the file are written, but first a question shows how many stored values they would
-// replace.
+// Each line contains one runner. The import finds a team by all its runners in the file. All values
+// of the file are written, but first a question shows how many stored values they would replace.
 #pragma once
 
 #include "data/schema/FieldNames.h"
