@@ -115,7 +115,7 @@ private:
     // returns true. The import skips the team.
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line, so that the next import can find changes. Leaves out the runners with the
-    // indexes `rejectedRunners`. Does nothing for lists that this program has exported.
+    // indexes `rejectedRunners`.
     void RememberLine(const TImportLine& line, const std::vector<int>& rejectedRunners = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);

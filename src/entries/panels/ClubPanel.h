@@ -13,7 +13,7 @@ public:
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
     // If the input is invalid, marks it and throws EAbort. Otherwise writes a new club's number
-    // into the grid's record, unless the user has chosen another club there. Stores nothing.
+    // into the grid's record, unless the user has chosen another club there.
     void CheckClubAndLinkIfNew();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's

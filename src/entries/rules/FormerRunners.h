@@ -25,8 +25,7 @@ public:
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call this before teilnStDB stores the edited runner under a new name. Remembers the data that
     // were stored with the former name. If the new name is another person's, returns that person's
-    // data (empty if unknown). Returns std::nullopt if the record keeps its data, as after the
-    // correction of a typing error.
+    // data (empty if unknown). If the name was only corrected, returns std::nullopt.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

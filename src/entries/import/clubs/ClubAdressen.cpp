@@ -92,8 +92,8 @@ void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarte
 
 namespace {
 
-// A club has up to three addresses. Chooses which of them is replaced by an address from another
-// program's list. AssignSlot() returns 0 if all three belong to other persons.
+// Chooses which of a club's three addresses is replaced by an address from another program's list.
+// AssignSlot() returns 0 if all three belong to other persons.
 class TAdressSlots {
 public:
     TAdressSlots(TDataSet& clubDB, TKarteiTable& adressDB) {

@@ -8,8 +8,7 @@ constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
 // Stores the address that begins at the line's field `firstField`, unless the address is empty.
-// Stores the address's number in `link`, a field of the club or runner. Logs a rejected address
-// instead of throwing.
+// Stores its number in `link`, a field of the club or runner. Logs errors instead of throwing.
 void ImportAdresse(const TImportLine& line, int firstField, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
