@@ -28,8 +28,7 @@ struct TTableLayout {
     std::vector<TLayoutIndex> Indexes;
 };
 
-// Creates the table, encrypted if a password is given. Replaces an existing table with this name.
-// Throws the engine's errors.
+// Encrypts the table if a password is given. Throws the engine's errors.
 void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
                                 const TTableLayout& layout, const QString& password = {});
 

@@ -25,8 +25,8 @@ public:
     static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
     static bool HasLeftovers(const QString& folder);  // new files that were never committed
     static void RestoreOrDeleteLeftovers(const QString& folder);
-    // Returns whether a Commit() was interrupted while it moved the settings table. Without this
-    // table, nobody can tell what the folder contains.
+    // Returns whether a Commit() was interrupted after it had moved the settings table away.
+    // Creating a TUpgradeLock brings this table back.
     static bool IsInterruptedAtSettings(const QString& folder);
 
 private:
@@ -67,8 +67,8 @@ QStringList TableFiles(const QString& folder, const QString& tableName);
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
-// Returns whether each step begins with the version in which the previous one ends, and the last
-// one ends with `version`. Otherwise old tables could be marked as up to date.
+// Returns whether the steps lead to `version` without a gap. With a gap, old tables would miss
+// changes but be marked as up to date.
 template <class TStep, size_t count>
 constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {

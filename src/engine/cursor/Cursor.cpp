@@ -66,8 +66,8 @@ void TKarteiCursor::OpenOnAttachedTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// Copies the table's field definitions, because a query can replace those of the cursor. Adds the
-// table and field from which each one comes.
+// Gives the cursor its own copy of the table's field definitions, which a query can replace. Adds
+// to each definition the table and field from which it comes.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();

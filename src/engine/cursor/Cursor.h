@@ -1,8 +1,9 @@
 // One user's view of a table: a position among the records, an active index with a range and
 // filters, the records being edited and the open BLOBs.
 //
-// The database manager owns the cursor. All cursors of a database on one table share its table
-// manager, with its files, cached blocks and locks. One thread uses a cursor at a time.
+// The database manager owns the cursor. If a database has several cursors of a table, they share
+// one table manager with the table's files, cached blocks and locks. Only one thread may use a
+// cursor at a time.
 //
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
 // value.
@@ -400,10 +401,10 @@ public:
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
 
-    // Runs a walk through the index. If another user changes the table before the last page is
-    // fetched, updates the cursor and starts again from the root:
+    // Runs a walk through the index:
     //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
-    // So don't change anything before the last page is fetched.
+    // If another user changes the table meanwhile, updates the cursor and runs the walk again from
+    // the root. So the walk must not change anything before it has fetched its last page.
     template <class TWalk>
     auto Walk(TWalk walk, std::optional<int> otherIndexPos = {}) {
         for (CheckLocal();;) {
@@ -528,9 +529,9 @@ public:
     virtual void DeleteAllIndexes();
     void RebuildPrimaryIndex();
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    // Fills an empty index. Returns the numbers of records whose key another record already has:
-    // the caller must delete them. Throws if OnDataLost rejects this, unless suppressKeyViolation
-    // is set.
+    // Fills an empty index. Leaves out records whose key another record already has, and returns
+    // their numbers. The caller must delete these records. Unless suppressKeyViolation is set,
+    // throws if OnDataLost doesn't allow the deletion.
     std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 

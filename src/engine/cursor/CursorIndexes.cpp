@@ -167,8 +167,8 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // Deletes the record's keys in the indexes after the new one. RemoveRecordAndKeys only
-        // deletes the keys in the indexes before it.
+        // RemoveRecordAndKeys deletes the record's keys only in the indexes before `indexPos`. So
+        // delete the keys in the later indexes here.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

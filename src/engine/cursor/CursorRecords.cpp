@@ -246,8 +246,8 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
                          FLastRecord->Buffer());
 }
 
-// If storing a record fails, asks the application whether to try again. `write` must set isStoring
-// only while it stores the record, so that errors of triggers are rethrown.
+// Calls `write`, which sets isStoring while it stores the record. If storing fails, asks the
+// application whether to try again. Rethrows other errors, such as those of triggers.
 template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {

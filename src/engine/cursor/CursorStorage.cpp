@@ -14,8 +14,8 @@ bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// Returns how many records to read ahead: twice as many as last time if reading continues near the
-// end of that read.
+// Returns how many records to read ahead. Doubles the number if reading continues near the end of
+// the last read-ahead.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;
@@ -123,10 +123,10 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 
 // Completing inserts after a crash
 //
-// A crash can leave a new record in the data file that is missing in the file's header and in the
-// indexes: the journal doesn't help after a power cut, or if a full cache wrote the record early.
-// Such a table might fail to open, refuse new records or never show this record. So the next cursor
-// completes the insert.
+// After a crash, the data file can contain a new record that its header doesn't count and the
+// indexes don't contain. The journal repairs this, but not after a power cut, or if a full cache
+// wrote the record early. The table might then fail to open, refuse new records or never show this
+// record. So the next cursor completes the insert.
 
 bool TKarteiCursor::HasMissingKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
@@ -158,8 +158,8 @@ void TKarteiCursor::ResolveCrashedInserts() {
     }
 }
 
-// Completes an insert into the slot of a deleted record after a crash. The new record has
-// overwritten the number of the next free slot, so the other free slots stay unused.
+// Completes an insert into a free slot after a crash. Each free slot contains the number of the
+// next one, but the new record has overwritten this number. So the other free slots stay unused.
 void TKarteiCursor::ResolveCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;

@@ -31,8 +31,8 @@ using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std:
 enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
 enum TKarteiCacheOperation : std::uint8_t { coInsert = 0, coUpdate = 1, coDelete = 2 };
 // Called if one of the cached updates can't be applied to the table. The handler may change
-// `record`. oldRecord is the record that the table has now, empty if it was deleted. If the error
-// is KARTEI_KEYORRECDELETED, a retry overwrites the record in the table.
+// `record`, the updated record. oldRecord is the record in the table, or empty if it was deleted.
+// If the error is KARTEI_KEYORRECDELETED, a retry overwrites the record in the table.
 using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
     int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
     TKarteiCacheOperation operationType, bool retrying)>;

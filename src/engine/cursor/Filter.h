@@ -25,8 +25,8 @@ class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false;
     const bool UseExistingBitmaps;
-    // How far indexes can answer the filter: olFull means completely. Otherwise, with
-    // UseExistingBitmaps, the filter is evaluated only for records that earlier filters accept.
+    // How far indexes can answer the filter; olFull means completely. At other levels, records must
+    // be read. If UseExistingBitmaps is set, records that earlier filters reject are skipped.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 

@@ -1,8 +1,8 @@
 // Builds, compares and completes the keys of one index.
 //
-// A key has KeySize bytes: for each key field a null flag and the value in its key form, and in an
-// index that isn't unique the record ID at the end. So no two keys of an index are equal, and Null
-// comes before all values, or after them where the field is descending.
+// A key has KeySize bytes. Each key field has a null flag and the value in its key form. Null comes
+// before all values, or after them if the field is descending. If the index isn't unique, the
+// record ID follows at the end, so that no two keys are equal.
 #pragma once
 
 #include "engine/support/Types.h"

@@ -99,8 +99,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in the order of the keys. Ignores letter case although the words are in upper
-// case: "ß" has none, and would otherwise differ from "SS".
+// Compares words in the order of the keys. The words are in upper case, except "ß", which has no
+// capital letter. Ignores letter case, so that "ß" equals "SS".
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }

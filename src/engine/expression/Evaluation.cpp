@@ -1,5 +1,5 @@
-// Evaluates the operators and predicates of an expression for a record. Operators.cpp computes
-// single operators.
+// Walks through the tree of an expression and evaluates it for a record. Operators.cpp has the
+// calculation of each operator.
 #include "engine/expression/Evaluation.h"
 
 #include "engine/expression/ExprEvaluator.h"

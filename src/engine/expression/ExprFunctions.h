@@ -12,15 +12,19 @@ namespace kartei {
 struct TKarteiExprFunction {
     const char* Word;
     TKarteiExprOperator Operator;
-    // The syntax of the call between its parentheses:
-    // - a: an expression without comparisons, AND, OR and NOT; c: the same or "*"
+    // The syntax of the call between its parentheses, such as "a FROM a [ FOR a" for SUBSTRING:
+    // - a: an expression without comparisons, AND, OR and NOT
+    // - c: the same or "*"
     // - p: a single operand
-    // - x: any expression; e: the same, but LIKE, IN and the like only if the parser's options
-    //   allow them
+    // - x: any expression
+    // - e: any expression, but LIKE, IN and similar operators only if the parser's options allow
+    //   them
     // - b: not written in the call; the parser adds " " as an argument
-    // - w: one of the function's ExprQualifiers; t: a data type
+    // - w: one of the function's ExprQualifiers
+    // - t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
-    // - "[": what follows is optional; "...": any number of further expressions
+    // - "[": what follows is optional
+    // - "...": any number of further expressions
     //
     // Null if the call needs no arguments. The parentheses may then be omitted.
     const char* Form;
@@ -30,8 +34,8 @@ struct TKarteiExprFunction {
 
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
-// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. The words'
-// operators are consecutive, and `first` gets the first of them.
+// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. `first` gets
+// the operator of the first word. The operators of the other words follow it in the enum.
 std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.

@@ -79,8 +79,8 @@ private:
     void VerifyAggregate(TKarteiExprToken& token, const TOptions& options);
     void VerifyCast(TKarteiExprToken& token, const TOptions& options);
     void VerifyCustomFunction(TKarteiExprToken& token, const TOptions& options);
-    // Checks that the types of the arguments from `first` on match. The token gets a type that can
-    // hold any of them.
+    // Checks that the arguments from `first` on have matching types. Gives the token a type that
+    // can hold any of them.
     void SetTypeFromArguments(TKarteiExprToken& token, std::size_t first, const char* name,
                               const TOptions& options) const;
     void TryConvertToDateTime(TKarteiExprToken& token) const;

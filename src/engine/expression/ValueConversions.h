@@ -26,8 +26,8 @@ bool ConvertDataValue(const TKarteiValueType& source, void* buffer, const TKarte
 void AssignExprValue(TKarteiExprToken& result, const TKarteiExprToken& source, int localeID);
 void AssignNull(TKarteiExprToken& result); // with zeros as its value
 
-// Converts a text in the engine's own form to a date, time or timestamp, in the buffer. Returns
-// false if the text isn't one. Does nothing for other types.
+// Replaces the text in `buffer` by the date, time or timestamp that it stands for. Returns false if
+// the text isn't in the engine's own form. Does nothing for other types.
 bool SQLTextToDateTimeValue(void* buffer, int dataType);
 
 // These return 0 for types that aren't numbers.

@@ -41,9 +41,9 @@ public:
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // These functions return 0 or the engine's error code. They fail with KARTEI_OSEACCES if anyone
-    // has the file open. OpenFile() does so only if the caller or another user wants it exclusively
-    // and `mode.IgnoresExclusive` isn't set.
+    // These functions return 0 or the engine's error code. If anyone has the file open, they fail
+    // with KARTEI_OSEACCES. Exception: OpenFile() fails only if the present or the new user opens
+    // the file exclusively, and `mode.IgnoresExclusive` isn't set.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

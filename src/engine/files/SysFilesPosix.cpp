@@ -2,9 +2,10 @@
 // exclusively. These locks belong to one handle (F_OFD_SETLK): a process loses classic locks as
 // soon as it closes any handle of the file.
 //
-// Clients of network folders cache contents, sizes and names for a while, even after a lock on
-// another file. So files on the network are read and written without the cache (O_DIRECT), and
-// names and sizes are asked from the server.
+// Clients of network folders cache contents, sizes and names for a while. The engine locks tables
+// in a separate lock file, which doesn't refresh the cache of the table's files. So files on the
+// network are read and written without the cache (O_DIRECT), and the server is asked for names and
+// sizes.
 
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
@@ -90,12 +91,13 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// Opens a file with its own handle on the file server: users who share a handle lose their locks
-// when one of them closes the file. An SMB client reuses the file's last handle if the flags are
-// the same, so the file is first opened with other flags.
+// Opens a file with its own handle on the file server. Users who share a handle lose their locks
+// when one of them closes the file.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
+    // An SMB client reuses the file's last handle if it has the same flags. So first open a handle
+    // with other flags.
     const bool needsOther = protocol == SMB && !(flags & O_EXCL);
     const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
     if (needsOther && !other) return TOpenedFile();
@@ -127,8 +129,9 @@ bool OthersHoldLock(int file, std::int64_t offset, std::int64_t length) {
 bool LockExclusively(int file, std::int64_t offset, std::int64_t length) {
     if (SetLock(file, F_WRLCK, offset, length)) return true;
     if (errno != EBADF) return false;
-    // A file that is opened for reading can only have shared locks. So check for other locks after
-    // taking one: of two users who do this together, at least one gives up.
+    // A file that is opened for reading can't be locked exclusively. So take a shared lock, and
+    // give it up if others hold a lock too. If two users do this at the same time, at least one
+    // gives up.
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
@@ -170,8 +173,8 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     }
 }
 
-// Opens the file for writing, so that nobody else can open it. Without the right to write, opens it
-// for reading, and others can still open it.
+// Opens the file and keeps others from opening it, which needs the right to write. If this right is
+// missing, opens the file for reading, and others can still open it.
 TOpenedFile OpenToRenameOrDelete(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     const bool needsRight = !file && (errno == EACCES || errno == EROFS);
@@ -260,8 +263,8 @@ std::string SpellPathAsOnDisk(const std::string& wanted) {
     return folder + NameAsOnDisk(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Doesn't rely on cached names, which may include a deleted file. To open a file, PathAsOnDisk() is
-// enough, since Open() notices if it was deleted.
+// Like PathAsOnDisk(), but doesn't rely on cached names, which may include a deleted file. Open()
+// doesn't need this, since it notices a deleted file itself.
 std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);

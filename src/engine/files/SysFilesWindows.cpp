@@ -1,8 +1,8 @@
 // Programs on other systems don't see Windows' sharing modes. So each user of a file also locks the
 // byte that those programs lock (SysOpenByte).
 //
-// On Windows, other users can't read or write locked bytes. This does no harm behind the file's
-// end.
+// On Windows, other users can't read or write a locked byte. SysOpenByte is behind the file's end,
+// so its lock disturbs nobody.
 
 #include "base/LongPathWindows.h"
 #include "base/Text.h"

@@ -80,8 +80,8 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// Lets the columns of a condition use the cursor's text search. Throws for invalid columns, which a
-// condition from another PC can contain.
+// Connects the columns of a condition with the cursor's text index, which TEXTSEARCH needs. Throws
+// if a column is invalid: the condition may come from another PC.
 void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {
         if (operand) BindColumns(cursor, *operand);

@@ -16,9 +16,9 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a filter that uses values from outside its table, for example from a joined record.
-// onField reads these values. Evaluates the filter again only if they have changed or forceReset is
-// true.
+// Activates a filter that uses values from outside its table, such as those of a joined record.
+// onField reads these values. If the filter is already active, evaluates it again only if the
+// values have changed or forceReset is set.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -8,15 +8,15 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// Determines for every node of the condition how far indexes can answer it. Needs read access. With
-// calculateCosts, also counts the matching records. If an index would find far too many for one
-// side of an AND, this side is only tested on the records of the other side.
+// Determines for every node of the condition how far indexes can answer it. Needs read access. If
+// calculateCosts is set, also estimates how many records match, and ignores indexes that cost more
+// than they save.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 
-// Sorts the conditions that are joined by AND at the top of the tree by the ratings of
-// RateExpression: the cheapest first, those that no index answers last. Returns whether the order
-// has changed.
+// Sorts the conditions at the top of the tree that are joined by AND. The cheapest by
+// RateExpression come first, those that can't use an index last. Returns whether the order has
+// changed.
 bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts);
 
 } // namespace kartei

@@ -98,8 +98,8 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     return node;
 }
 
-// If constants of a BETWEEN were cut, splits it into x >= a AND x <= b with corrected operators.
-// NOT BETWEEN gets a NOT in front.
+// Replaces BETWEEN by x >= a AND x <= b after its constants were cut to the column's type. Corrects
+// the operators: x >= 2.5 becomes x > 2. For NOT BETWEEN, puts a NOT in front.
 TKarteiExprTokenPtr SplitBetweenAfterCut(TKarteiExprTokenPtr between, int lowDifference,
                                          int highDifference) {
     auto& arguments = between->ArgumentExpTokens;

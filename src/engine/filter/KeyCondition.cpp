@@ -155,8 +155,8 @@ std::string_view TKarteiKeyCondition::ValueOf(const std::uint8_t* key) const {
     return {value, IsText() ? strnlen(value, size) : size};
 }
 
-// Compares two values in the order of the index, but ignores letter case. In the index, case only
-// decides between texts with the same letters.
+// Compares two values in the order of the index, but ignores letter case. The order still fits,
+// since case only decides between texts with the same letters.
 int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
     return IsText() && FLocaleID != 0 ? CompareStringsLocale(FLocaleID, a, b, true) : a.compare(b);
 }
@@ -183,8 +183,8 @@ bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
 
 // Intervals
 
-// Calls visit(place, end) for each interval that has keys. `place` is the interval's first key, and
-// `end` the next interval's, or empty.
+// Calls visit(place, end) for each interval that has keys. `place` is the interval's first key.
+// `end` is the first key of the next interval, or empty after the last interval.
 template <class TVisit>
 void TKarteiKeyCondition::VisitAllIntervals(TKarteiIndexTree& tree, TVisit visit) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;

@@ -123,8 +123,8 @@ bool TStempelZeiten::FindOrCorrectWrongZieleOfTeam(bool correctsIt) {
     return differs;
 }
 
-// Call this after the changes of FindOrCorrectWrongZieleOfTeam() are posted, since they may decide
-// which runner of a leg counts for the team. katDB_ must still be on the team's class.
+// Post the changes of FindOrCorrectWrongZieleOfTeam() first: they may change which runner of a leg
+// counts for the team. The current record of katDB_ must be the team's class.
 bool TStempelZeiten::FindOrCorrectWrongZieleOfXtras(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
@@ -170,8 +170,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = ZielFromRadioOrFinishLog(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // A finish was typed if it differs from the one computed with the former settings. A difference
-    // of whole days only comes from a wrong date or zero time.
+    // A finish was typed if it differs from the one computed with the former settings. Ignores a
+    // difference of whole days, which comes from a wrong date or zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 

@@ -4,9 +4,9 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasWrongZiele()) zeiten.CorrectWrongZiele();
 //
-// If a finish was typed, or if no source has a time, the finish is only adapted to the new
-// precision, using the finish log's exact time if there is one. A finish counts as typed if it
-// differs from the one computed with the former settings.
+// If a finish was typed, or if no source has a time, the finish is kept. Only its precision is
+// adapted to the new settings. A finish counts as typed if it differs from the one computed with
+// the former settings.
 //
 // If another PC has locked a record, CorrectWrongZiele() throws, but the teams before it are
 // corrected.
@@ -27,8 +27,9 @@ public:
         bool IsChanged = false;       // another punch is the finish punch now
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
-    // Checks the card of the runner whose IdNr is `teilnSt` with this start and finish. If this
-    // changes the card and `store` is set, stores it within the transaction of the runner's team.
+    // Returns the finish of the runner with the IdNr `teilnSt`, or std::nullopt if he has no card.
+    // This is `ziel` if finishes don't come from cards. If the card's finish punch changes and
+    // `store` is set, stores the card.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
