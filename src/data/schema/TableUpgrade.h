@@ -67,8 +67,8 @@ QStringList TableFiles(const QString& folder, const QString& tableName);
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
-// Returns whether the steps lead to `version` without a gap. With a gap, old tables would miss
-// changes but be marked as up to date.
+// Returns whether the upgrade steps lead to `version` without a gap. With a gap, old tables would
+// miss changes but be marked as up to date.
 template <class TStep, size_t count>
 constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {

@@ -66,8 +66,8 @@ void TKarteiCursor::OpenOnAttachedTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// Gives the cursor its own copy of the table's field definitions, which a query can replace. Adds
-// to each definition the table and field from which it comes.
+// Copies the table's field definitions into the cursor, where a query can replace them. Adds to
+// each definition the table and field from which it comes.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();

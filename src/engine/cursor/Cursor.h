@@ -1,9 +1,8 @@
 // One user's view of a table: a position among the records, an active index with a range and
 // filters, the records being edited and the open BLOBs.
 //
-// The database manager owns the cursor. If a database has several cursors of a table, they share
-// one table manager with the table's files, cached blocks and locks. Only one thread may use a
-// cursor at a time.
+// The database manager owns the cursor. Cursors of a database that show the same table share a
+// table manager with the cached blocks and locks. One thread uses a cursor at a time.
 //
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
 // value.
@@ -530,8 +529,8 @@ public:
     void RebuildPrimaryIndex();
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
     // Fills an empty index. Leaves out records whose key another record already has, and returns
-    // their numbers. The caller must delete these records. Unless suppressKeyViolation is set,
-    // throws if OnDataLost doesn't allow the deletion.
+    // their numbers: the caller must delete these records. Unless suppressKeyViolation is set,
+    // throws if OnDataLost doesn't allow this.
     std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 

@@ -123,9 +123,9 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Moves to the first key >= the record's key. If there is none, moves to the last key. Returns
-// whether both keys are equal. If searchFieldCount covers only a part of the key, returns whether
-// this part of the found key is <= the record's.
+// Moves to the first key >= the record's key, or to the last key if there is none. Returns whether
+// both keys are equal. If searchFieldCount covers only a part of the key, returns whether this part
+// of the found key is <= the record's.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();

@@ -139,8 +139,8 @@ std::vector<int> TKarteiCursor::BuildIndexAndFindDuplicates(int indexPos,
     return duplicates;
 }
 
-// Asks the handler OnDataLost about each record that must be removed. Throws if the handler rejects
-// the loss, or if there is no handler.
+// Asks OnDataLost about each record that must be removed. Throws if this handler is missing or
+// rejects the loss.
 void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {
@@ -167,8 +167,8 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // RemoveRecordAndKeys deletes the record's keys only in the indexes before `indexPos`. So
-        // delete the keys in the later indexes here.
+        // RemoveRecordAndKeys only deletes the keys in the indexes before `indexPos`, so delete the
+        // keys in the later indexes here.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

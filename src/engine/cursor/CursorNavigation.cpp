@@ -422,8 +422,8 @@ TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// Moves a cursor at BOF or EOF to the first or last record that the table has now. A loop from
-// there then doesn't miss new records.
+// Moves a cursor at BOF or EOF to the first or last record that the table has now, so that a loop
+// from there doesn't miss new records.
 bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

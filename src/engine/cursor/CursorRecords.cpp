@@ -537,7 +537,7 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
 }
 
 // Restores the slots of unchanged BLOBs in `record`. Throws if a BLOB has other blocks than in
-// `stored`: a client could send those of another record.
+// `stored`: a client could otherwise get at the BLOBs of another record.
 static void CheckAndRestoreBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
                                      std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {

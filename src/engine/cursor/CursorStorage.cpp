@@ -123,10 +123,10 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 
 // Completing inserts after a crash
 //
-// After a crash, the data file can contain a new record that its header doesn't count and the
-// indexes don't contain. The journal repairs this, but not after a power cut, or if a full cache
-// wrote the record early. The table might then fail to open, refuse new records or never show this
-// record. So the next cursor completes the insert.
+// A crash can leave a new record that the data file's header doesn't count and the indexes don't
+// contain. The journal repairs this, but not after a power cut, or if a full cache wrote the record
+// early. The table might then fail to open, refuse new records or never show this record. So the
+// next cursor completes the insert.
 
 bool TKarteiCursor::HasMissingKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
@@ -159,7 +159,7 @@ void TKarteiCursor::ResolveCrashedInserts() {
 }
 
 // Completes an insert into a free slot after a crash. Each free slot contains the number of the
-// next one, but the new record has overwritten this number. So the other free slots stay unused.
+// next one, which the new record has overwritten. So the other free slots stay unused.
 void TKarteiCursor::ResolveCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
@@ -181,8 +181,8 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // Discards this record, which a crash left unfinished: another one has the same key, since
-        // the user has entered the data again.
+        // Discards the unfinished record: another one has the same key, since the user has entered
+        // the data again.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -80,7 +80,7 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
 }
 
 // Stops after the first text that is sorted by locale. Its sort bytes cover only its first letters.
-// If they are equal, the rest of the text must decide, and not the later fields.
+// If these are equal, the rest of the text must decide, not the later fields.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

@@ -1,4 +1,4 @@
-// The built-in functions of expressions: their names and the syntax of their calls.
+// The names and the syntax of the functions in expressions.
 #pragma once
 
 #include "engine/expression/ExprTypes.h"
@@ -17,8 +17,7 @@ struct TKarteiExprFunction {
     // - c: the same or "*"
     // - p: a single operand
     // - x: any expression
-    // - e: any expression, but LIKE, IN and similar operators only if the parser's options allow
-    //   them
+    // - e: like x, but LIKE, IN and similar operators only if the parser's options allow them
     // - b: not written in the call; the parser adds " " as an argument
     // - w: one of the function's ExprQualifiers
     // - t: a data type

@@ -339,7 +339,6 @@ void AssignBytes(TKarteiExprToken& result, const TKarteiExprToken& source) {
     if (isText && size > 0) result.Value.Data()[size - 1] = 0;
 }
 
-// Copies the value to `result` and converts it there.
 void AssignConverted(TKarteiExprToken& result, const TKarteiExprToken& source, int localeID) {
     const std::string_view value = SourceBytes(source);
     const int size = static_cast<int>(value.size());

@@ -1,8 +1,8 @@
 // All files that the engine has open in this process, and the files of the in-memory database.
 //
-// There is one file object for each name, however many users open it. Slashes and letter case make
-// no difference in names. Files on disk are registered while they are open, files in memory until
-// they are deleted or Clear() is called.
+// All users of a file share one file object. Slashes and letter case make no difference in names.
+// Files on disk are registered while they are open, files in memory until they are deleted or
+// Clear() is called.
 #pragma once
 
 #include "engine/files/File.h"
@@ -41,9 +41,9 @@ public:
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // These functions return 0 or the engine's error code. If anyone has the file open, they fail
-    // with KARTEI_OSEACCES. Exception: OpenFile() fails only if the present or the new user opens
-    // the file exclusively, and `mode.IgnoresExclusive` isn't set.
+    // These functions return 0 or the engine's error code. If the file is already open, they fail
+    // with KARTEI_OSEACCES. OpenFile() fails only if one of the users opens the file exclusively
+    // and `mode.IgnoresExclusive` isn't set.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

@@ -3,9 +3,8 @@
 // soon as it closes any handle of the file.
 //
 // Clients of network folders cache contents, sizes and names for a while. The engine locks tables
-// in a separate lock file, which doesn't refresh the cache of the table's files. So files on the
-// network are read and written without the cache (O_DIRECT), and the server is asked for names and
-// sizes.
+// in a separate lock file, which doesn't refresh this cache. So files on the network are read and
+// written without the cache (O_DIRECT), and the server is asked for names and sizes.
 
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
@@ -96,8 +95,8 @@ TProtocol ProtocolOf(const std::string& folder) {
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
-    // An SMB client reuses the file's last handle if it has the same flags. So first open a handle
-    // with other flags.
+    // An SMB client reuses the file's last handle if the flags are the same. So open the file with
+    // other flags first.
     const bool needsOther = protocol == SMB && !(flags & O_EXCL);
     const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
     if (needsOther && !other) return TOpenedFile();
@@ -130,8 +129,7 @@ bool LockExclusively(int file, std::int64_t offset, std::int64_t length) {
     if (SetLock(file, F_WRLCK, offset, length)) return true;
     if (errno != EBADF) return false;
     // A file that is opened for reading can't be locked exclusively. So take a shared lock, and
-    // give it up if others hold a lock too. If two users do this at the same time, at least one
-    // gives up.
+    // give it up if others hold a lock too. If two users try at once, at least one gives up.
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
@@ -190,9 +188,9 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// How MoveWithoutReplacing() avoids replacing a file on disks without RENAME_NOREPLACE. SecondName
-// gives the file a second name and removes the old one: this always notices an existing file, but a
-// crash can leave both names. LookFirst checks before renaming whether the new name exists.
+// What MoveWithoutReplacing() does on disks without RENAME_NOREPLACE. SecondName gives the file the
+// new name and then removes the old one. This always notices an existing file, but a crash can
+// leave both names. LookFirst first checks whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
 bool MoveWithoutReplacing(const std::string& path, const std::string& newPath, TFallback fallback) {
@@ -263,8 +261,7 @@ std::string SpellPathAsOnDisk(const std::string& wanted) {
     return folder + NameAsOnDisk(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Like PathAsOnDisk(), but doesn't rely on cached names, which may include a deleted file. Open()
-// doesn't need this, since it notices a deleted file itself.
+// Like PathAsOnDisk(), but doesn't rely on cached names, which may include a deleted file.
 std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);

@@ -1,5 +1,4 @@
-// Rates how far a table's indexes can answer a condition, and sorts the condition's parts: those
-// that leave the fewest records to read come first.
+// Rates how far a table's indexes can answer a condition, and sorts the condition's parts.
 #pragma once
 
 #include "engine/expression/ExprToken.h"

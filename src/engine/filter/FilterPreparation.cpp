@@ -99,7 +99,7 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
 }
 
 // Replaces BETWEEN by x >= a AND x <= b after its constants were cut to the column's type. Corrects
-// the operators: x >= 2.5 becomes x > 2. For NOT BETWEEN, puts a NOT in front.
+// the operators: x >= 2.5 becomes x > 2.
 TKarteiExprTokenPtr SplitBetweenAfterCut(TKarteiExprTokenPtr between, int lowDifference,
                                          int highDifference) {
     auto& arguments = between->ArgumentExpTokens;

@@ -123,8 +123,8 @@ bool TStempelZeiten::FindOrCorrectWrongZieleOfTeam(bool correctsIt) {
     return differs;
 }
 
-// Post the changes of FindOrCorrectWrongZieleOfTeam() first: they may change which runner of a leg
-// counts for the team. The current record of katDB_ must be the team's class.
+// Post the changes of FindOrCorrectWrongZieleOfTeam() first: they may change who counts for the
+// team and who is an extra runner. The current record of katDB_ must be the team's class.
 bool TStempelZeiten::FindOrCorrectWrongZieleOfXtras(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {

@@ -28,13 +28,12 @@ public:
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
     // Returns the finish of the runner with the IdNr `teilnSt`, or std::nullopt if he has no card.
-    // This is `ziel` if finishes don't come from cards. If the card's finish punch changes and
-    // `store` is set, stores the card.
+    // The finish is `ziel` if finishes don't come from cards. If the card's finish punch changes
+    // and `store` is set, stores the card.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // `former` has the timing settings before their change. A comparison with them shows which
-    // finishes were typed.
+    // `former` has the timing settings before their change.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
