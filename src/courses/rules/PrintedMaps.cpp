@@ -47,8 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the leg's course is unchanged, but lacked the runner's forking in `previous`.
-// Then the printed map can't show this forking.
+// Returns whether the leg had the same course in `previous`, but the course lacked the runner's
+// forking. A map printed at that time can't show the forking.
 bool WasKombiInvalidOnSameBahn(const TKarte& karte, const TBahnSnapshot& previous,
                                const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

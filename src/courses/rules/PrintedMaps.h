@@ -29,8 +29,8 @@ QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& curren
 // `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindKombisMissingInFile(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                         const TBahnTeile& gelesen);
-// Returns the runners whose variant has another number than on their printed map, since the import
-// has renumbered variants without a name.
+// Returns the runners whose variant now has another number than on their printed map. An import may
+// renumber variants without a name.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
 // Returns the runners who had another forking before, but not those who had none.

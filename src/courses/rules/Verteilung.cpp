@@ -22,8 +22,8 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // Once a leg has a result, different forkings of its runners aren't changed: a readout
-        // moves the runner who counts to the leg's first record, so it is unknown who has which
+        // If a leg's runners have different forkings, these forkings stay once the leg has a
+        // result. The readout may have swapped the runners' records, so it is unknown who has which
         // map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));

@@ -1,5 +1,4 @@
-// Stores the runners' forkings. Extra runners without a forking get that of the leg's first
-// runner.
+// Stores the runners' forkings.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -7,17 +6,17 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether `runner` keeps his forking when the leg gets a new one: if it is valid on `bahn`
-// and differs from that of the leg's first runner.
+// Returns whether `runner` keeps his forking when the leg gets a new one. His forking must be valid
+// on `bahn`, and the leg's first runner must have another forking.
 bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                    const TBahnDef& bahn);
-// Stores the forkings of teilnDB's current team: one text for each leg, from leg 1. Runners of
-// further legs get none.
+// Stores the forkings of teilnDB's current team. `texts` has one text for each leg, from leg 1. All
+// runners of the leg get this forking. A leg without a text gets no forking.
 //
-// - Call it inside a transaction, since it may throw halfway.
+// - Call this inside a transaction, since it may throw halfway.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different forkings, a runner without a forking gets none, and
-//   nothing changes once the leg has a result.
+// - If the runners of a leg have different forkings, a runner without a forking stays without one.
+//   If such a leg has a result, none of its forkings changes.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 
@@ -28,13 +27,14 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many teams can serve as templates: those before a team that has no forkings, or the
-// same ones as the first team.
+// Returns how many teams, from the first one on, can serve as templates. Stops at a team that has
+// no forkings, or the same forkings as the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// The first anzVorlagen teams, at least one, are templates. The other teams get the templates'
-// forkings in turn, even invalid ones. StoreKombisFromTemplates() stores all or nothing.
+// Counts the forkings that StoreKombisFromTemplates() would overwrite.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
+// Copies the forkings of the first anzVorlagen teams (at least one) to the other teams, in turn.
+// Copies invalid forkings too. If this throws, nothing has changed.
 void StoreKombisFromTemplates(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                               int anzVorlagen, const QList<TBahnDef>& legs);

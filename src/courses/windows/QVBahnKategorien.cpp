@@ -69,8 +69,8 @@ void TQVBahnKategorienForm::UpdateBahnenOfLaterLegs() {
     }
 }
 
-// The new course may be the former one under another name, with printed maps. So its variants get
-// the former numbers.
+// The new course may be the former one under another name. Then its variants must keep the numbers
+// on the printed maps.
 void TQVBahnKategorienForm::CopyFormerVarianteNumbers(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {

@@ -211,8 +211,8 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
 }
 
 // In simple mode, a text without "#" is the name of a variant, as printed on the maps. If no
-// variant has this name, it is a variant's number. But if variant 3 has the name "5", the text "3"
-// is unclear: it stays unchanged, and the check asks for "#".
+// variant has this name, the text is a variant's number. But if this variant's map shows another
+// number, the text is unclear: it stays unchanged, and the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

@@ -10,15 +10,15 @@ constexpr auto BackupExt = ".znb";
 
 // Writes a backup whose tables are all of the same moment, even if other PCs are working with them.
 // Keeps an existing backup until the new one is complete. If tables are damaged, first calls
-// onDamage with a translated line for each, which may throw to cancel the backup.
+// onDamage with a translated line for each table. onDamage may throw to cancel the backup.
 void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage = {});
 
 // Returns whether the folder, and so its backup, contains a key for an online service.
 bool HasServiceKey(const QString& verz);
 
-// Returns the name of the competition or archive in the backup. Empty if the folder `verz` has the
-// same name, or if the file isn't a backup.
+// Returns the name of the competition or archive in the backup. Returns an empty text if the data
+// in the folder `verz` have the same name, or if the file isn't a backup.
 QString OtherWKNameInBackup(const QString& fileName, const QString& verz);
 
 // Returns the name and date of an extracted backup, or an empty text if the competition in `verz`

@@ -58,8 +58,8 @@ QStringList ImportHistoryFiles(const QString& verz) {
     return files;
 }
 
-// Returns whether the file belongs to a table, by its name or by an index file beside it. The table
-// may be too damaged to open.
+// Checks the file's name, and whether an index file exists beside it. Doesn't open the table, since
+// it may be damaged.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();

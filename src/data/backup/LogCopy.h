@@ -1,16 +1,16 @@
-// Merges logs of read cards and taken times. A log is only replaced by one that contains all of its
-// records. If each log has records of its own, both stay, and one gets a name with the date.
+// Merges folders with logs of read cards and taken times, without losing a record. If neither of
+// two logs contains all records of the other log, both stay, and one gets a name with the date.
 #pragma once
 
 #include <QString>
 
 class TFileSwap;
 
-// Merges the log folder `from` into `to`, the folder whose files `swap` replaces. Throws EFileError
-// or EDatabaseError.
+// Merges the log folder `from` into the log folder `to`, whose files `swap` replaces. Throws
+// EFileError or EDatabaseError.
 //
-// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h). If
-// two logs can't be merged, the one in `to` then keeps its name.
+// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h).
+// Then undamaged logs in `to` keep their names.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetSharedWithOtherWKs = false);
 

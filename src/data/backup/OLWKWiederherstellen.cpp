@@ -212,8 +212,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // Extracts the file now if its drive wasn't connected when the user chose it, or if a failed
-    // restore has set the extracted copy aside for the user.
+    // No extracted copy exists if the drive wasn't connected when the user chose the backup, or if
+    // a failed restore has left the copy to the user.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

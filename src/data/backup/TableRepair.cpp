@@ -160,8 +160,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record size isn't that of the program's layout, tests whether this layout or the file's
-// own gives more valid checksums.
+// If the record size isn't that of the current layout, decodes the records with the current layout
+// and with the file's own layout. The layout with more valid checksums is right.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -247,8 +247,8 @@ TTableRepair::CopyRecords(const QString& tableName,
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
     const bool isSettings = tableName == schema_.Tables.front();
-    // A table from an older data version keeps its layout. A lost table is created in the present
-    // one. The upgrade after the repair accepts both.
+    // A table from an older data version keeps its layout. A lost table gets the current layout.
+    // The upgrade after the repair accepts both layouts.
     const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
     if (tabelle.HasStoredLayout && !isLost && HasFormerDBVersion()) {
         CopyWithStoredLayout(tabelle, tableName);

@@ -40,8 +40,8 @@ void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     MergeLogFolder(sourceVerz, logVerz, *logs_, HasLogVerzOtherWKs(verz_));
 }
 
-// Calls HasOpenTables() before the new files are put in place, since this makes the engine finish
-// old journals. Otherwise, the engine would apply the journals to the new files.
+// Calls HasOpenTables() before replacing files, since HasOpenTables() makes the engine finish old
+// journals. Otherwise, the engine would apply the journals to the new files.
 void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     const auto isInUse = [this] {
         return HasOpenTables(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)));

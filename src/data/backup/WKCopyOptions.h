@@ -25,8 +25,8 @@ struct TWKCopyOptions {
     // - zero time and card settings, if times are copied
     // - numbering settings, if bib numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
-    // Returns whether the target keeps its teams. If it has any, only its courses can be replaced,
-    // not its clubs or classes.
+    // Returns whether the target's teams stay. If the target has teams, its clubs and classes must
+    // stay too.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
     // Called at the beginning of each step, with a translated text. Must not process events.
