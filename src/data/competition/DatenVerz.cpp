@@ -131,8 +131,8 @@ void DeleteTablesAndIniFiles(const QString& verz) {
     for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
-// Former versions didn't record which competitions use a log folder, so this also searches all
-// known root folders.
+// Former versions didn't write the list that HasLogVerzOtherWKs() reads. So also searches all known
+// root folders for competitions with the same log folder.
 static bool SharesLogVerzWithOtherWKs(const QString& verz) {
     if (HasLogVerzOtherWKs(verz)) return true;
     const TAppCfg& cfg = AppCfg();

@@ -26,8 +26,8 @@ extern const TDataKind ArchivKind;
 // Stores `verz` as the current folder, and as the last network folder or the last local one.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
-// Tidies the folder like TidyAndInspectWKFolder(). Returns whether it holds data of another kind;
-// unreadable settings don't matter.
+// Returns whether the folder holds data of another kind than `art`. Also works if the settings
+// can't be read. First tidies the folder like TidyAndInspectWKFolder().
 bool TidyAndTestForOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 
@@ -50,8 +50,8 @@ constexpr auto NeedsExclusiveText =
 // Returns an unused name for the subfolder that keeps the files replaced by a repair.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes a folder's tables and settings files before a new competition is created there.
-// Otherwise, its results would go to the former competition's online event.
+// Deletes a folder's tables and settings before a new competition is created there. With the old
+// settings, the new results would go to the former competition's online event.
 void DeleteTablesAndIniFiles(const QString& verz);
 
 struct TDeletionResult {

@@ -7,8 +7,9 @@
 // read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
-// Upgrades the class table `katName` of an older version, which numbered the class types from 0.
-// Fills the table "<katName>Typ" with the default types. If all classes had type 0, they get none.
+// Upgrades the class table `katName` of an older version, which numbered the class types from 0. If
+// all classes have type 0, clears their types. Fills the table "<katName>Typ" with the default
+// types.
 void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
                            const TTableUpgrade::TCreateTable& createKat,
                            const TTableUpgrade::TInitRec& initKat);

@@ -10,6 +10,6 @@ void SetOpenMark(const QString& verz);
 
 QStringList PCsOfOtherUsersOfWK(const QString& verz); // names of the PCs
 
-// Deletes mark files that a synchronisation service has copied from other PCs, and returns these
-// PCs. They have a copy of the folder open, or the program was killed there.
+// Deletes files of SetOpenMark() that a synchronisation service has copied from other PCs. Returns
+// the names of these PCs, which may have a copy of the competition open.
 QStringList DeleteCopiedOpenMarksAndListPCs(const QString& verz);

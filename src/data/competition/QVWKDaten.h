@@ -39,10 +39,9 @@ public:
     TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings, and returns a number that changes with the zero time, day, chip system
-    // and chip options. These determine what stored times mean, so windows compare the number
-    // before they store a time. Within a transaction on the teams, no other PC can change the zero
-    // time.
+    // Reads the settings. Returns a number that changes with the zero time, day, chip system and
+    // chip options. Stored times depend on these settings, so windows compare the number before
+    // they store a time. During a transaction on the teams, other PCs can't change the zero time.
     int RefreshAndGetTimeBasisVersion();
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 

@@ -15,8 +15,9 @@ public:
 
     void ProposeName(const QString& bez); // until the user types another name
 
-    // Call this in ValidateData. Marks errors, asks the user, and throws EAbort if the folder can't
-    // be used. Before asking, checkOthers checks the dialog's other fields.
+    // Call this in ValidateData. Checks the folder's name, and lets `checkOthers` check the other
+    // fields. If the folder exists, asks whether to overwrite it. Throws EAbort if a check fails or
+    // the user declines.
     void CheckAndConfirmOverwrite(const std::function<void()>& checkOthers);
     // Call this in SaveData. Creates the tables in the folder that CheckAndConfirmOverwrite() has
     // accepted, and stores it as the last one used. On failure, deletes the folder if it is new.

@@ -8,8 +8,9 @@
 
 #include <QStringList>
 
-// Puts each text between the user's text delimiters. If there are none, only texts that need them
-// get double quotes. A text that looks like a formula gets a leading blank.
+// Joins texts to columns, each between the user's text delimiters. If the user has set no
+// delimiter, only texts that need it get double quotes. A text that looks like a formula gets a
+// leading blank.
 QString CSVTexts(const QStringList& texts);
 // Joins numbers, times and other values. Only puts text delimiters around values that need them.
 QString CSVValues(const QStringList& values);

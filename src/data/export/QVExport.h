@@ -1,5 +1,5 @@
 // Reads teams and runners of a relay for exports and labels, with a text for each column. The
-// parameter `anzeige` only gives the format of times:
+// TWKZeit argument only gives the format of times:
 //
 //     const auto t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
 //

@@ -58,8 +58,8 @@ void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int legOrder) {
     e.XML.Value("LegOrder", QString::number(legOrder));
 }
 
-// Returns the runner's own start in a restart, otherwise the team's start: handover times aren't
-// known before the race.
+// In a chasing start, returns the runner's own start. Otherwise returns the team's start, since
+// handover times aren't known before the race.
 int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);

@@ -5,8 +5,8 @@
 #include "data/export/QVExportXML.h"
 #include "data/rules/times/Ranking.h"
 
-// Returns the list's time format, with seconds if it has none. Without seconds, start plus running
-// time often wouldn't give the finish.
+// Returns `format` with seconds. Without seconds, start plus running time often wouldn't give the
+// finish.
 TWKZeitFormat XMLZeitFormat(TWKZeitFormat format);
 
 // A runner's result, as a list has computed it.

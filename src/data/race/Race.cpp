@@ -46,8 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The leg's own runner. After his second record (as an extra runner) was skipped, this is null,
-    // so that namesakes are listed.
+    // The leg's regular runner, or null once his second record (as an extra runner) was skipped.
+    // Further records with the same name belong to other runners.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
@@ -169,8 +169,8 @@ void TRaceTeam::UpdateExpectedLegResults() {
     }
 }
 
-// Returns when the leg began. If that is unknown, returns the team's last punch time at a control
-// of an earlier leg.
+// Returns the start of the leg. If the start is unknown, returns the team's last punch time at a
+// control of an earlier leg.
 int TRaceTeam::StartOrLastPunchBefore(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
@@ -207,8 +207,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// If the previous leg has no finish, computes the total as if both legs were one, unless the runner
-// started in a mass restart or chasing start.
+// If the previous leg has no finish, but ended with a handover, computes the team's total as if the
+// previous leg and leg `lNr` were one.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};

@@ -182,10 +182,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last chasing start up to leg `lNr`, and the leader's total time from which it was
-    // calculated. Each team's total and start give such a time, and the most frequent one counts
-    // (RestartLeader.h). `counts` selects the teams. Among equally frequent times, `choice` selects
-    // that of the first or the last team.
+    // Returns the last chasing start up to leg `lNr`, with the leader's total before it.
+    // TRestartLeader finds this total from the teams for which `counts` returns true. If several
+    // totals are equally likely, `choice` selects the total of the first or the last team.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

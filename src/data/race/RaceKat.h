@@ -15,7 +15,7 @@ template <class T>
 using TByLeg = std::array<T, MaxLegs + 1>; // legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
-// Returns the leg's value, or that of index 0 ("none") if there is no such leg.
+// Returns the leg's value, or the value at index 0 ("none") if the leg doesn't exist.
 template <class T>
 const T& ValueOfLeg(const TByLeg<T>& values, int lNr) {
     return values[lNr >= 1 && lNr <= MaxLegs ? lNr : 0];
@@ -60,11 +60,10 @@ struct TRaceKat {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
     std::vector<int> Bahnen() const;
-    // Returns the legs from 2 on that have `zeit` in `zeiten`, which is Notstart or RestartZ.
-    // Zeit::Keine finds the legs without such a time.
+    // Returns the legs from 2 on that have the time `zeit` in `zeiten` (Notstart or RestartZ).
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
     // Returns how long the class has been running at `zeit`. After a chasing start, this is the
-    // leader's total plus the time since then.
+    // leader's total plus the time since the chasing start.
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 

@@ -42,8 +42,8 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
-// Returns the first result code of the team's legs. But if a runner after the first leg didn't
-// start, the team has given up.
+// Returns the team's first result code that isn't OK. After leg 1, "didn't start" becomes "gave
+// up".
 static int TeamNCKen(const TStoredTeam& team, int legCount) {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = team.Legs[lNr].NCKen;
@@ -52,9 +52,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns false if a leg has no finish. If a leg started in its mass restart, sets `usedNotstart`
-// and skips the later legs: the total is then the sum of the leg times, which is invalid if a
-// finish is missing.
+// Returns whether all legs have a finish, up to the first leg that started in its mass restart. If
+// such a leg exists, sets `usedNotstart`. Later legs needn't be checked: without a finish, the sum
+// of the leg times is invalid anyway.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {

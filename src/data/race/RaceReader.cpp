@@ -192,8 +192,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// A card may be entered for a runner after its first punches. So assigns the punch to the runner
-// who has the card now, if it fits his run. Returns whether this changed the punch.
+// Assigns the punch to the runner who has the card now, if the punch fits his run. The card may
+// have been entered for him after the punch. Returns whether this changed the punch.
 static bool ReassignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;
@@ -260,8 +260,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Reads the cards before the teams: another PC may store a card and its finish while this function
-// runs, and no runner must get the card without the finish.
+// Reads the cards before the finish times. Otherwise, if another PC stores a card and its finish
+// time meanwhile, the runner would get the card without the finish time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {

@@ -30,8 +30,8 @@ struct TRaceScope {
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads Teiln's current team again. TeilnSt must be filtered to its runners. Moves Kat and Club to
-// the team's records.
+// Reads the current team of the table Teiln again. TeilnSt must be filtered to the team's runners.
+// Moves the tables Kat and Club to the team's class and club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record

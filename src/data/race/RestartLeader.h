@@ -21,8 +21,9 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leading team's total that fits the most starts, or Zeit::Keine if there are none.
-    // On a tie, prefers the total of a team that started first, then the last one found.
+    // Each team's start gives a total for the leading team. Returns the most frequent total, or
+    // Zeit::Keine without any team. On a tie, prefers the total of a team that started first, then
+    // the last one found.
     int Gesamt() const { return gesamt_; }
 
 private:

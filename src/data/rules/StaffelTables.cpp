@@ -130,8 +130,8 @@ void TStaffelTables::DeleteAdresseIfUnshared() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// If the runner isn't an extra runner, his leg is being deleted. So deletes all punches of the leg,
-// not only his own.
+// Deletes the punches of an extra runner. For a regular runner, deletes all punches of his leg,
+// since the leg is being deleted.
 void TStaffelTables::DeletePunchesOfLegOrXtra() {
     const auto [leg, xtraNr] = SplitLNr(TeilnSt.FieldByName(TeilnSt::LNr).AsInteger());
     QString filter = FilterText(SpPunch::StIdNr, TeilnSt.FieldByName(TeilnSt::StIdNr).Value()) +

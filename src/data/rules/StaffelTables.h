@@ -34,16 +34,16 @@ public:
         return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
     }
 
-    // Moves Teiln to the team. Returns false if another PC has deleted it. Throws
-    // KARTEI_KEYORRECDELETED if another PC has changed it since the user saw it with the RecordHash
-    // `seen`.
+    // Moves Teiln to the team. Returns false if another PC has deleted the team. Throws
+    // KARTEI_KEYORRECDELETED if another PC has changed the team. `seen` is the RecordHash of the
+    // record that the user saw.
     bool LocateOrThrowIfChanged(const QVariant& team, const QString& seen);
 
     // --- Functions for the current team of Teiln ---
 
-    // Creates one runner for each leg of katDB's current class, and one extra runner where the
-    // class allows them. Deletes all runners for whom the class has no place. katDB may be in edit
-    // state.
+    // Creates missing runners: one for each leg of katDB's current class, and one extra runner for
+    // each leg that allows extra runners. Deletes runners for whom the class has no place. katDB
+    // may be in edit state.
     void AdjustTeamToKat(TDataSet& katDB);
     void DeleteLaeuferOfTeam();
     void DeleteStaffel(); // deletes its runners too
@@ -64,10 +64,11 @@ private:
     std::exception_ptr failure_;
 };
 
-// Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
-// new ones. Changes the finish log after the caller's transaction, which needn't include it.
+// Call this after runners of teilnDB's current team have got other LNrs. `lNrs` maps old LNrs to
+// new ones. Changes the finish log after the caller's transaction, which needn't include the finish
+// log.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// Call this after the active team has got another bib number.
+// Call this after teilnDB's current team has got another bib number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and

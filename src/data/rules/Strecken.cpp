@@ -140,8 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // Gesagt is the result code set by people. It stays with the leg, like the team's result, and
-    // is only copied between two extra runners.
+    // If both are extra runners, also copies the result code set by people (Gesagt). A regular
+    // runner's code stays with the leg, like the team's result.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
@@ -194,8 +194,8 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// Moves to the runner's second record on the leg, which must have the key `laeufer`. Returns false
-// if there is none.
+// If the current runner has a second record on the leg, with the key `laeufer`, moves to this
+// record. Otherwise returns false.
 bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -255,8 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// Copies the record `runner` to the same runner's second record on the leg. Returns the IdNr of the
-// second record, or -1 if there is none.
+// Copies the record with the IdNr `runner` to the runner's other record on the leg. Returns the
+// other record's IdNr, or -1 if he has only one record.
 static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -266,8 +266,8 @@ static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& run
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, clears the result in his record as an extra runner. The
-    // leg's record keeps it.
+    // If the user has removed the runner, clears the result only in the extra runner's record. The
+    // leg's regular record keeps the result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -322,9 +322,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Copies the current runner's result on the leg to his record as an extra runner. Finds or creates
-// this record, and moves `runners` to it. For an unnamed runner, uses that of any unnamed extra
-// runner without a result.
+// Stores the result `strecke` in the current runner's record as an extra runner. Creates this
+// record if it is missing, and moves `runners` to it. For a runner without a name, uses the record
+// of any unnamed extra runner without a result.
 void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
                              const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);

@@ -56,14 +56,14 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// A runner can have two records on a leg: the regular one, and one as an extra runner. Moves from
-// one to the other. Returns false if there is only one.
+// A runner may have two records on a leg, as regular and as extra runner. Moves from one record to
+// the other. Returns false if there is only one record.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// Call this after changing a runner's record, within the same transaction. If the runner has a
-// second record on the leg, copies all fields but the result to it. `former` is his key before the
-// change. With chipDB, also copies or deletes the read card. Returns false if there is no second
+// Call this after changing a runner's record, in the same transaction. `former` is the runner's key
+// before the change. Copies all fields but the result to his second record on the leg. With chipDB,
+// the second record also gets the same read card, or none. Returns false if there is no second
 // record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
@@ -73,8 +73,8 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // The runner and his team must be the current records of their tables. These functions move only
 // katDB, to the team's class.
 
-// If the leg allows extra runners, copies the regular runner's result to his record as an extra
-// runner. It remains there if another runner counts for the team later.
+// Copies the regular runner's result to his second record, if the leg allows extra runners. The
+// copy remains when another runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner count for the team, with his finish and read card. The leg's
@@ -82,8 +82,9 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // former runner's new IdNr, or -1 if there is none. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed from altChipNr. If he has a second
-// record on the leg, updates it too. If chipDB is null, read cards stay as they are.
+// Call this after the current runner's card number has changed from altChipNr. Copies the new
+// number to his second record on the leg, if there is one. If chipDB is null, read cards stay as
+// they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -99,8 +100,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// For a vacant team, listsAllPlaces includes empty places for extra runners: the team that takes
-// the start place gets their maps.
+// For a vacant team, set listsAllPlaces to include empty places for extra runners. These places
+// need maps, since another team may take the start place.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
 // Returns SortTeilnstDB() for each team, in one pass over the table.
 std::map<int, TTeilnStListe>
