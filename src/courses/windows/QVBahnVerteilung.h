@@ -1,7 +1,5 @@
 // The window "Bahnverteilung": a row for each team with the forking of each leg. Below, it shows an
 // example forking for each leg.
-//
-// The forkings are stored in the runners' records, in one transaction with the team.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

@@ -1,7 +1,6 @@
 // Restores a backup, either over the open competition or archive, or into a new folder beside it.
 //
-// The dialog extracts the file into a temporary folder, opens it there as a test, and converts
-// older data.
+// First extracts the backup into a temporary folder, and opens it there as a test.
 #pragma once
 
 #include "data/competition/DatenVerz.h"

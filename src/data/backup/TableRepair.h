@@ -33,8 +33,7 @@ public:
         QStringList LeftOut;  // lost records, by their readable fields
         QStringList Doubtful; // damaged records that were kept, by their readable fields
 
-        // Returns how many lost records couldn't be read at all, and are therefore missing in
-        // LeftOut.
+        // Returns how many lost records are missing in LeftOut, since they couldn't be read.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }
@@ -47,7 +46,7 @@ public:
     // Call this after all tables were copied. Repairs runners without a team and teams without
     // runners, and returns a line for each. Does nothing for data from an older version.
     QStringList RepairTeamsAndRunners() const;
-    // If the settings were lost, name, date, zero time and so on are those of a new competition.
+    // If true, name, date, zero time and so on are those of a new competition.
     bool AreSettingsLost() const { return areSettingsLost_; }
 
     // Puts all new tables in place, and returns the folder with the old files. If another program

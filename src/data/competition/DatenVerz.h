@@ -41,7 +41,7 @@ void CloseAllTables();
 // Returns whether any program, including this one, has a table of the folder open. Damaged tables
 // don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// Closes all tables of this program. Returns whether other programs have tables of the folder open.
+// Returns whether other programs have tables of the folder open.
 bool CloseAllTablesAndTestInUse(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "

@@ -1,5 +1,5 @@
 // Locked files in a competition's folder show which programs have it open. Open tables don't show
-// that, since a program has none while it shows only its main window.
+// this, since the main window alone opens no tables.
 #pragma once
 
 #include <QStringList>

@@ -1,5 +1,4 @@
-// The open relay competition: its settings, and the upgrade of older data. The rules are in
-// data/rules/ and data/race/.
+// The open relay competition: its settings, and the upgrade of older data.
 #pragma once
 
 #include "data/competition/ChipOptions.h"
@@ -41,7 +40,8 @@ public:
 
     // Reads the settings. Returns a number that changes with the zero time, day, chip system and
     // chip options. Stored times depend on these settings, so windows compare the number before
-    // they store a time. During a transaction on the teams, other PCs can't change the zero time.
+    // they store a time. Begin a transaction on the teams first: it keeps other PCs from changing
+    // the zero time.
     int RefreshAndGetTimeBasisVersion();
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 

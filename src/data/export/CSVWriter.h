@@ -2,8 +2,6 @@
 // delimiter, so a line can be joined from several parts:
 //
 //     InitCSVLine() + CSVValues({r.KatNr}) + CSVTexts({r.KatKurz, r.KatLang})
-//
-// GetCSVField reads the same values back.
 #pragma once
 
 #include <QStringList>

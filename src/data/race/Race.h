@@ -1,7 +1,7 @@
 // The race at one moment, as plain values for lists, the finish log and the speaker.
 //
 // RaceReader.h reads the values. Nothing here accesses a table, so the last standings remain if the
-// data folder can't be reached any more.
+// data folder can't be reached.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"

@@ -1,6 +1,5 @@
 // Finds the leading team's total from which a chasing start was calculated, even if this total was
-// corrected later. Computes it from each team's total and start, and takes the most frequent
-// result.
+// corrected later.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -7,8 +7,6 @@
 //
 // Deleting a runner also deletes the address, the read cards and the radio punches. The runner's
 // times stay in the finish log, without a runner.
-//
-// TableChanges.h has the rules for transactions.
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"
@@ -65,8 +63,7 @@ private:
 };
 
 // Call this after runners of teilnDB's current team have got other LNrs. `lNrs` maps old LNrs to
-// new ones. Changes the finish log after the caller's transaction, which needn't include the finish
-// log.
+// new ones. Changes the finish log after the caller's transaction.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after teilnDB's current team has got another bib number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);

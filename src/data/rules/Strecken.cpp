@@ -140,8 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // If both are extra runners, also copies the result code set by people (Gesagt). A regular
-    // runner's code stays with the leg, like the team's result.
+    // If both runners are extra runners, also copies the result code set by people (Gesagt). A
+    // regular runner's code stays with the leg, like the team's result.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {

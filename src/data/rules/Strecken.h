@@ -3,7 +3,7 @@
 //
 // The leg's regular runner counts for the team, and his result is in the team's record. An extra
 // runner's result is in his own record. On a leg with extra runners, the regular runner has a
-// second record as an extra runner. It keeps his result if another runner counts later.
+// second record as an extra runner.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
