@@ -166,7 +166,7 @@ int TKarteiBufferedFile::ReadThroughCache(std::int64_t position, std::uint8_t* b
 }
 
 // Reads `count` blocks from `first` on into the cache, or fewer at the end of the file. Returns the
-// block `wanted`, which is one of them and is added last.
+// block `wanted`, which must be one of them.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
@@ -179,8 +179,8 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     const int bytes = ReadThroughCache(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
-    // Appended blocks are in the cache until they are written. If the wanted block is neither there
-    // nor in the file, the file is damaged.
+    // The file ends before the wanted block. The cache doesn't have the block either, so it wasn't
+    // just appended.
     const int end = first + bytes / blockSize;
     if (wanted >= end) {
         if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();

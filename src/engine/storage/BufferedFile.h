@@ -1,9 +1,9 @@
 // The base class of a table's data, index and BLOB file. These files have a header and numbered
 // blocks; the blocks that were used last stay in memory.
 //
-// Changed blocks stay in the cache, which can grow, until the table writes them through the
-// journal. Only if the table is open exclusively and no transaction is active, a full cache writes
-// them at once, without the journal.
+// Changed blocks stay in the cache until the table writes them through the journal. A full cache
+// grows. But if the table is open exclusively and no transaction is active, a full cache writes its
+// changed blocks at once, without the journal.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -30,9 +30,9 @@ public:
     std::string ProperFileName() const override; // the table's name
     void CloseFile() override;                   // changed blocks that were not flushed are lost
 
-    // Returns a block and holds it until PutBuffer(). Returns nullptr if another user has changed
-    // the table: then start over. If bufferNum is the last block's number + 1, appends an empty
-    // block. definitionPos is the index that a page belongs to.
+    // Returns a block and holds it until PutBuffer(). If another user has changed the table,
+    // returns nullptr: then start over. If bufferNum is the last block's number + 1, appends an
+    // empty block. In an index file, definitionPos is the index that the block belongs to.
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
     void PutBuffer(TKarteiBuffer* buffer); // nullptr does nothing
@@ -61,8 +61,9 @@ public:
     TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
-    // Writes the header with a new stamp, the definitions and the changed blocks into `batch`. If
-    // writing the batch fails, call RestoreChanges() before fetching a block.
+    // Adds the header with a new stamp, the definitions and the changed blocks to `batch`, and
+    // marks them as written. If writing the batch fails, call RestoreChanges() with the earlier
+    // Changes() before fetching a block.
     void CollectChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 
@@ -133,8 +134,8 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // Get a block that is in memory: its buffer, or its bytes in the file's format. Otherwise
-    // return nullptr or false.
+    // Return nullptr or false if the block isn't in memory. CopyBlockIfCached() copies the block in
+    // the file's format.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
 

@@ -92,8 +92,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns records that a crash has left unfinished, after the last counted record. Returns none
-    // if other data is there, too.
+    // Returns the unfinished records that a crash has left at the end of the file. Returns none if
+    // other data is among them.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

@@ -36,9 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // If a file has the table's name now, it must stay. Either it is the new data file: then the
-    // last step was done, and nothing is undone. Or it is the old data file or a user's copy: then
-    // only the steps before the old data file's renaming are undone.
+    // A file that has the table's name now must stay. If it is the new data file, the last step was
+    // done, and nothing is undone. If it is the old data file or a user's copy, only the steps
+    // before the old data file's renaming are undone.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -54,8 +54,8 @@ std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size
     return step;
 }
 
-// Returns whether the step was done. Call this only after undoing all later steps. A file with the
-// new name isn't enough: it may be an old one that an earlier step has failed to rename.
+// Returns whether the step was done. Undo all later steps first. A file with the new name doesn't
+// prove it: an earlier step may have failed to rename an old file of this name.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);

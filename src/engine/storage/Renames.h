@@ -1,7 +1,7 @@
 // Renames the files of a table in several steps, and can undo them.
 //
-// The table's data file is the first to lose its old name, and the last to get its new name. So the
-// existing files show how many steps were done, and a table with a data file is complete.
+// The first step renames the old data file, and the last step gives the new data file its name. So
+// the existing files show how many steps were done, and a table with a data file has all its files.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -23,8 +23,8 @@ public:
     TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory, TKarteiErrorNames names,
                    std::vector<TStep> steps = {});
 
-    // Adds a step. Does nothing if there will be no file `name` after the previous steps. Throws
-    // KARTEI_OSEACCES if there will be another file `newName`.
+    // Adds a step. If the previous steps leave no file `name`, does nothing. If the previous steps
+    // leave another file `newName`, throws KARTEI_OSEACCES.
     void Add(const std::string& name, const std::string& newName);
     const std::vector<TStep>& Steps() const { return FSteps; }
 

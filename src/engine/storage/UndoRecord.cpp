@@ -158,8 +158,8 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
     return true;
 }
 
-// Returns true if the power failed during a newer write than `table` describes: the newer stamp is
-// on the disk, but the newer undo record isn't.
+// If only the stamp differs, the power has failed during a later write: the later write's stamp is
+// on the disk, but its undo record isn't.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

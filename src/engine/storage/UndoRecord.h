@@ -34,8 +34,8 @@ struct TKarteiUndoRecord {
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // The data file's header before and after the write. If a copy has replaced the table
-        // since, its header has another stamp or time.
+        // The data file's header before and after the write. If the table has another header, a
+        // copy has replaced it, and Restore() leaves the copy unchanged.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first
@@ -52,9 +52,8 @@ struct TKarteiUndoRecord {
 
     // Must return nullptr if the file doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Undoes the write. If it is interrupted, call it again. Restores each table's stamp last:
-    // until then, the write's stamp shows other users that the table is changing. Does nothing if a
-    // later write to one of the tables has begun, because then this write was complete.
+    // Undoes the write. If Restore() is interrupted, call it again. If a later write to one of the
+    // tables has begun, does nothing: a later write begins only after this write is complete.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -170,9 +170,9 @@ void TBuilder::ApplyKeyConstraint(const TKarteiCreateIndex& item) {
         item.Action == aaDrop ? AutoPrimaryIndexDefinition() : IndexDefinitionFor(item);
 }
 
-// Adds the unique index of a column. If the column already has an index of this name, makes that
-// one unique instead. If an index of other columns has this name, the duplicate is only reported
-// later.
+// Adds a column's unique index. If the column already has an index of the same name, makes the
+// existing index unique instead. If another index has this name, a later check reports the
+// duplicate.
 void TBuilder::EnsureUniqueIndex(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = IndexDefinitionFor(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {

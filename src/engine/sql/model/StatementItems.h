@@ -1,6 +1,6 @@
 // The items in the lists of a parsed SQL statement.
 //
-// Each item owns its expression trees. ExpressionLiteral is its source text without line breaks.
+// Each item owns its expression trees.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -19,7 +19,7 @@ template <class TItem>
 using TKarteiItems = std::vector<std::unique_ptr<TItem>>; // items keep their addresses
 
 struct TKarteiExpressionItem {
-    std::string ExpressionLiteral;
+    std::string ExpressionLiteral; // source text, without line breaks
     TKarteiExprTokenPtr ExpressionTokens;
 };
 

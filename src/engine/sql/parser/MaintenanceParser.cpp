@@ -1,5 +1,5 @@
-// EMPTY, VERIFY, UPGRADE, DROP, OPTIMIZE, REPAIR, RENAME, EXPORT and IMPORT TABLE and DROP INDEX,
-// each with [IF EXISTS] before its table; START TRANSACTION, ROLLBACK and COMMIT.
+// Parses DROP INDEX, START TRANSACTION, ROLLBACK and COMMIT, and the statements EMPTY, VERIFY,
+// UPGRADE, DROP, OPTIMIZE, REPAIR, RENAME, EXPORT and IMPORT TABLE.
 #include "engine/sql/parser/StatementParser.h"
 
 namespace kartei {

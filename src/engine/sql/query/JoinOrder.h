@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// Returns the joins in the statement's order, unless a SELECT can begin with a smaller table (fewer
-// records that pass the active filters) and use indexes equally well.
+// Returns the joins in the statement's order. But a SELECT begins with a smaller table if it can
+// use indexes equally well then.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
 // Joins the conditions with AND for the query plan. Puts the target table of `join` on the right of

@@ -1,11 +1,11 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
-// The tables form a list, which is read in nested loops. Tables whose columns an outer join may
-// leave NULL form a group, which is one member of the list and has a list of its own:
+// The tables form a list, which is read in nested loops. Tables whose columns can be NULL because
+// of an outer join form a group. A group is one member of the list, and has a list of its own:
 //     a LEFT JOIN b JOIN c     a, (b), c
 //     a JOIN b RIGHT JOIN c    c, (a, b)
 //
-// The order within a list doesn't matter, except that a group comes after the other tables that its
+// The order within a list doesn't matter, but a group comes after the other tables that its
 // conditions use. Each condition is tested as soon as all its tables are read.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Fills the empty table of a result with the candidate rows. After a cancel, the table keeps the
-// rows so far, but groups aren't finished.
+// Fills the empty result table of a query. If the user cancels, the table keeps the rows so far,
+// but groups are incomplete.
 #pragma once
 
 #include "engine/sql/query/Aggregates.h"

@@ -1,5 +1,5 @@
-// Defines the result of a SELECT: a new table or, if the result is live, the columns that the
-// cursor of the query's only table shows.
+// Defines the columns of a SELECT's result. The result is a new table or, if it is live, a cursor
+// on the query's only table.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -13,9 +13,9 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 inline constexpr int ResultIndexPos = 1;
 
 // Returns the definition of the result's table, and sets the columns' CountNum and SumNum. The
-// primary index has the order of the result. Without ORDER BY and GROUP BY, this is the order of
-// the primary key of `driver`, the table read first, as far as the result contains the key's
-// fields. For INTERSECT, the last field marks the rows that both SELECTs have.
+// table's primary index sorts the rows. Without ORDER BY and GROUP BY, it has the fields of
+// `driver`'s primary key that are in the result. `driver` is the table that is read first. For
+// INTERSECT, an extra last field marks the rows that both SELECTs return.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
                                              TKarteiResultShape shape,

@@ -49,9 +49,9 @@ void TMerge::Run() {
     if (Intersects()) KeepMarkedRows();
 }
 
-// Adds the index by which equal rows are found. Without ALL, it is unique and removes duplicates.
-// For INTERSECT, it contains the mark of rows that both queries have, so that a search finds only
-// unmarked rows.
+// Adds the index that finds equal rows. Without ALL, the index is unique and removes duplicates.
+// INTERSECT marks the rows that both queries have. Its index contains the mark, so that a search
+// skips marked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// A second use of the changed table gets no filter: the filter would have to be rebuilt after every
-// changed row.
+// If a statement joins its target table to itself, the joined table gets no filter. Each changed
+// row would require a new filter.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -58,8 +58,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// Makes the condition a filter if an index supports it or the table is joined. Otherwise a filter
-// would read the whole table once more, so the condition is tested row by row.
+// Makes the condition a filter if an index supports it or the table is joined. Otherwise the
+// condition is tested row by row, since a filter would read the whole table.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);
@@ -76,8 +76,8 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                           " as the result set is generated");
 }
 
-// Returns false if testing the condition row by row is better: no index supports it, and a filter
-// would cost more than all filters so far.
+// Makes the condition a filter. If no index supports the filter and it costs more than all filters
+// so far, drops it and returns false.
 bool TKarteiWhereConditions::FilterIfCheap(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

@@ -75,8 +75,8 @@ void TKarteiRemoteStatement::UnpackParameterTokens(TKarteiUnpacker& reply, int c
     }
 }
 
-// Opens the statement's result. If it isn't live, it is in a database that clients can't open. So
-// its cursor is added to the statement's own database.
+// Opens the statement's result. Clients can't open the database of temporary results. So the cursor
+// of such a result is added to the statement's own database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;
@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // The statement must not keep its own database open: the database owns the statement,
-            // and would never be closed.
+            // A statement must not keep its own database open, since closing the database deletes
+            // the statement.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else
@@ -153,8 +153,8 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                   newTableName, bool(OnProgress));
 }
 
-// Asks the server which transactions are still open. A statement on a whole table commits the open
-// one, even if the statement fails later.
+// Asks the server which transactions are still open. A statement such as ALTER TABLE commits the
+// transaction, even if the statement fails later.
 void TKarteiRemoteStatement::UpdateTransactionStates() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

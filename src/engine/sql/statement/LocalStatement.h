@@ -34,7 +34,7 @@ public:
     // large join, hours may pass until OnAbortProgress can do so.
     std::function<void()> OnSelectRow;
 
-    // For the queries
+    // Used by queries
 
     TKarteiExprVerifier Verifier; // see TKarteiQueryManager::PrepareVerifier
     TKarteiPlan Plan;

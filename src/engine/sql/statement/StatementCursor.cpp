@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens the database of a table. Doesn't open the statement's own database again: it owns the
-// statement, and would never be closed.
+// Opens the database of a table. A statement must not keep its own database open, since closing the
+// database deletes the statement.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();

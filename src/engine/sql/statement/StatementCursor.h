@@ -26,9 +26,8 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
 // in memory, and the user has all rights on it.
 TKarteiTableLocation TemporaryLocation(const TKarteiDatabaseManager& database, bool inMemory);
 
-// Holds a cursor, which is still closed, and keeps its database open. A cursor in the statement's
-// database takes part in the transaction. On a server, the constructor throws KARTEI_REMOTENOTAUTH
-// if the user lacks `right`.
+// Creates a cursor, which the caller must open, and keeps the cursor's database open. On a server,
+// the constructor throws KARTEI_REMOTENOTAUTH if the user lacks `right`.
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,

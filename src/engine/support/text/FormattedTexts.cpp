@@ -137,8 +137,8 @@ std::string Digits(int number, std::size_t minLength) {
 
 // Writes a value in a format such as "dd.mm.yyyy". For each run of equal letters ("dd"), calls
 // write(text so far, position, rest of the format in lower case, length of the run). `write`
-// appends a part of the value and returns how many characters of the format are done. If it returns
-// 0, the character is copied.
+// appends a part of the value and returns how many characters of the format it has used, or 0 to
+// copy one character.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);

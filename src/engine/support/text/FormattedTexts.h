@@ -2,9 +2,9 @@
 // own formats are in ValueTexts.h.
 //
 // In a format, d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
-// second and millisecond, in either case; "am/pm" means the 12-hour clock. When a text is read,
-// only the order of these letters and the first separator matter. The functions throw EConvertError
-// if they can't read a text.
+// second and millisecond. Capital letters mean the same. "am/pm" means the 12-hour clock. When a
+// text is read, only the order of these letters and the first separator matter. If a text can't be
+// read, the functions throw EConvertError.
 #pragma once
 
 #include "engine/support/DateTime.h"

@@ -23,8 +23,8 @@ private:
     const int FMaxCount;
 };
 
-// Signal() wakes one waiting thread. If none is waiting, the next thread that waits continues at
-// once, however many signals there were.
+// Signal() wakes one waiting thread. If no thread is waiting, one signal is kept for the next
+// thread that waits.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }
