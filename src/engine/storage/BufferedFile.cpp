@@ -135,7 +135,7 @@ void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
     if (!ReadsPieces()) return;
-    // The whole file is in memory now. The parts of it in FPieces and most buffers aren't needed.
+    // The whole file is in memory now, so FPieces and most buffers aren't needed.
     FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
     while (FCache.Count() > FewBuffers) {
         TKarteiBuffer* const free = FCache.FindFreeBuffer();
@@ -179,14 +179,15 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     const int bytes = ReadThroughCache(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
-    // The file ends before the wanted block. The cache doesn't have the block either, so it wasn't
-    // just appended.
+    // An appended block would be in the cache. So if the file ends before the wanted block, the
+    // block is lost.
     const int end = first + bytes / blockSize;
     if (wanted >= end) {
         if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();
         Raise(KARTEI_READERR);
     }
 
+    // The wanted block comes last, so that no other block displaces it.
     const int step = wanted == first ? -1 : 1;
     for (int number = step > 0 ? first : end - 1;; number += step) {
         std::uint8_t* block = blocks + std::size_t(number - first) * blockSize;
@@ -313,8 +314,8 @@ std::size_t TKarteiBufferedFile::CountBlocksToWriteTogether(std::size_t first,
     return next - first;
 }
 
-// Blocks with a gap between them are written together if the gap's bytes are in memory: this is
-// cheaper than a second write.
+// Blocks with a gap between them are written together if the gap's bytes are in memory. This saves
+// a second write.
 bool TKarteiBufferedFile::CanWriteTogether(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
     return gap == 0 || (gap > 0 && gap <= MaxInPieces && Exclusive && ReadsPieces() &&

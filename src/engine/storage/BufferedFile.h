@@ -1,9 +1,9 @@
 // The base class of a table's data, index and BLOB file. These files have a header and numbered
-// blocks; the blocks that were used last stay in memory.
+// blocks. The blocks used last stay in memory.
 //
 // Changed blocks stay in the cache until the table writes them through the journal. A full cache
 // grows. But if the table is open exclusively and no transaction is active, a full cache writes its
-// changed blocks at once, without the journal.
+// changed blocks without the journal.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -62,8 +62,8 @@ public:
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
     // Adds the header with a new stamp, the definitions and the changed blocks to `batch`, and
-    // marks them as written. If writing the batch fails, call RestoreChanges() with the earlier
-    // Changes() before fetching a block.
+    // marks them as written. If writing the batch fails, call RestoreChanges() before fetching a
+    // block.
     void CollectChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 
@@ -134,10 +134,8 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // Return nullptr or false if the block isn't in memory. CopyBlockIfCached() copies the block in
-    // the file's format.
-    TKarteiBuffer* FindCached(int bufferNum);
-    bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
+    TKarteiBuffer* FindCached(int bufferNum);                   // nullptr if not in memory
+    bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes); // in the file's format
 
     // Returns how many buffers fit into maxBytes: at least one, at most maxBufferCount.
     int BuffersWithin(int maxBytes, int maxBufferCount) const;

@@ -1,9 +1,9 @@
-// One page of an index in memory.
+// An index page in memory.
 //
-// All entries have the same size, so that a cursor can search them without unpacking. An entry is a
-// key and a pointer: the number of a record or of a page below. In inner pages, the number of keys
-// below the entry follows. In leaves of a compressed index, two counts follow: how many bytes the
-// file omits at the key's start and end. Entries are numbered from 1.
+// All entries have the same size, so cursors can search them without unpacking. An entry is a key
+// and a pointer: the number of its record or child page. In inner pages, the number of keys below
+// the entry follows. In leaves of a compressed index, two counts follow: how many bytes the file
+// omits at the key's start and end. Entries are numbered from 1.
 #pragma once
 
 #include "engine/storage/BufferCache.h"
@@ -58,8 +58,8 @@ public:
     int GetPageKeyCount(int entryNumber) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Updates the compression counts and packed size of a leaf. Call this after inserting an entry,
-    // or before deleting one. If countsOnly is true, call CalcCompressedSize() afterwards.
+    // Updates a leaf's compression counts and packed size. Call this after inserting an entry, or
+    // before deleting one. If countsOnly is true, call CalcCompressedSize() afterwards.
     void AdjustCompression(int entryNumber, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split

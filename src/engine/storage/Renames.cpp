@@ -54,8 +54,8 @@ std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size
     return step;
 }
 
-// Returns whether the step was done. Undo all later steps first. A file with the new name doesn't
-// prove it: an earlier step may have failed to rename an old file of this name.
+// Returns whether the step was done. Undo all later steps first. A file with the new name is no
+// proof: an earlier step may have failed to rename an old file of this name.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);

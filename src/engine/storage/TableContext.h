@@ -49,12 +49,13 @@ protected:
     ~TKarteiTableContext() = default;
 };
 
-// The cursor that needs a block. Callers without a cursor pass nullptr. They must hold the table's
-// lock, and no blocks are read ahead.
+// The cursor that needs a block. Callers without a cursor pass nullptr, and must hold the table's
+// lock.
 class TKarteiBlockReader {
 public:
     // Takes the table read lock before blocks are read from the file. If another user has changed
-    // the table, discards the cached blocks and returns true. Then the cursor must start over.
+    // the table since the last lock, discards the cached blocks and returns true. Then the cursor
+    // must start over.
     virtual bool ReadLockTableForChanges() = 0;
 
     // Returns how many records the cursor will visit in this direction, including the current one,

@@ -158,8 +158,8 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
     return true;
 }
 
-// If only the stamp differs, the power has failed during a later write: the later write's stamp is
-// on the disk, but its undo record isn't.
+// If only the stamp differs, the power has failed during a later write: its stamp is on the disk,
+// but its undo record isn't.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
@@ -181,6 +181,7 @@ static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& 
     for (const auto& [position, bytes] : old.Patches | std::views::reverse) {
         if (position >= size) continue; // never makes the file longer
         const auto part = TByteSpan(bytes).first(std::min(std::ssize(bytes), size - position));
+        // The stamp comes last: until then, other users see that the table is changing.
         const auto ofStamp = std::clamp<std::int64_t>(StampSize - position, 0, std::ssize(part));
         PutBack(file, position + ofStamp, part.subspan(ofStamp));
         PutBack(file, position, part.first(ofStamp));

@@ -12,17 +12,17 @@ namespace kartei {
 
 class TKarteiWriteBatch {
 public:
-    // Call this before adding the writes to a table. The first write must be the data file's header
+    // Call this before the writes to each table. The first write must be the data file's header
     // with a new stamp. By the stamp, other users notice even an unfinished write.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
-    // The writes to one file must follow each other. The file must stay open as long as the batch
+    // The writes to one file must follow each other. The file must stay open while the batch
     // exists.
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }
     // Writes only the new stamps, which make other users reread the tables. If the writes are to be
     // flushed, flush the stamps before Apply(). Otherwise a power cut could leave half of the
-    // writes on the disk, but the old stamps.
+    // writes on the disk with the old stamps.
     void ApplyStamps() const;
     void Apply() const; // in the order of Add
 

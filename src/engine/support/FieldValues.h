@@ -16,7 +16,7 @@ int MaxDataSize(int dataType, int subType); // room for any value of the type
 int KeyDataSize(const TKarteiFieldDefinition& field);
 
 // Writes a value's index key to dest + 1. The key has KeyDataSize() bytes, which sort as the values
-// do. But texts must be compared by locale. The caller writes the null flag to dest[0].
+// do. But texts are compared by locale. The caller writes the null flag to dest[0].
 void BuildKeyValue(const TKarteiFieldDefinition& field, const void* source, void* dest,
                    bool caseInsensitive, int locale);
 

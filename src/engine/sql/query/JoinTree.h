@@ -1,7 +1,7 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
 // The tables form a list, which is read in nested loops. Tables whose columns can be NULL because
-// of an outer join form a group. A group is one member of the list, and has a list of its own:
+// of an outer join form a group. A group is one member of the list and has its own list:
 //     a LEFT JOIN b JOIN c     a, (b), c
 //     a JOIN b RIGHT JOIN c    c, (a, b)
 //

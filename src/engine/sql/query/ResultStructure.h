@@ -13,7 +13,7 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 inline constexpr int ResultIndexPos = 1;
 
 // Returns the definition of the result's table, and sets the columns' CountNum and SumNum. The
-// table's primary index sorts the rows. Without ORDER BY and GROUP BY, it has the fields of
+// table's primary index sorts the rows. Without ORDER BY and GROUP BY, the index has the fields of
 // `driver`'s primary key that are in the result. `driver` is the table that is read first. For
 // INTERSECT, an extra last field marks the rows that both SELECTs return.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,

@@ -50,8 +50,8 @@ void TMerge::Run() {
 }
 
 // Adds the index that finds equal rows. Without ALL, the index is unique and removes duplicates.
-// INTERSECT marks the rows that both queries have. Its index contains the mark, so that a search
-// skips marked rows.
+// INTERSECT marks the rows that both queries have. Its index contains the mark, so a search skips
+// marked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

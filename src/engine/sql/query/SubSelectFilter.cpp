@@ -35,8 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // If a filter is prepared with a value of an unsuitable type, it can't use an index for later
-    // values. So prepares the filter with NULL.
+    // If the first searched value doesn't fit the column, prepares the filter with NULL. Otherwise
+    // later values couldn't use an index.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

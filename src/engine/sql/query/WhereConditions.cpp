@@ -76,8 +76,8 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                           " as the result set is generated");
 }
 
-// Makes the condition a filter. If no index supports the filter and it costs more than all filters
-// so far, drops it and returns false.
+// Makes the condition a filter. Returns false if no index supports the filter and it costs more
+// than all filters so far.
 bool TKarteiWhereConditions::FilterIfCheap(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

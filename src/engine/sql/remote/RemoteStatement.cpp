@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // A statement must not keep its own database open, since closing the database deletes
-            // the statement.
+            // A statement must not keep its own database open: the statement itself exists until
+            // the database closes.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else
@@ -154,7 +154,7 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
 }
 
 // Asks the server which transactions are still open. A statement such as ALTER TABLE commits the
-// transaction, even if the statement fails later.
+// open transaction, even if it fails.
 void TKarteiRemoteStatement::UpdateTransactionStates() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

@@ -3,8 +3,8 @@
 //
 // In a format, d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
 // second and millisecond. Capital letters mean the same. "am/pm" means the 12-hour clock. When a
-// text is read, only the order of these letters and the first separator matter. If a text can't be
-// read, the functions throw EConvertError.
+// text is read, only the order of these letters and the first separator matter. The functions throw
+// EConvertError for invalid texts.
 #pragma once
 
 #include "engine/support/DateTime.h"

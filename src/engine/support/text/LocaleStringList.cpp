@@ -41,8 +41,8 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Tries every item that ends with "*". The matching item needn't be next to the text's place in the
-// list: "comz" matches "com*", but "coma" can stand between them.
+// Tries every item that ends with "*". A search for "comz" must find "com*" even if "coma" stands
+// between them.
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -1,7 +1,7 @@
 // While an object of this class exists, its thread stops waiting for locks when `giveUp` returns
 // true. A server ends disconnected clients' requests this way. Each wait may still last half a
-// second, so that a failed write can get the locks to undo itself. If a thread has several objects,
-// the newest is used.
+// second, so that a failed write gets the locks to undo itself. Of several objects, the newest is
+// used.
 #pragma once
 
 #include <chrono>
