@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // A statement must not keep its own database open: the statement itself exists until
-            // the database closes.
+            // A statement must not keep its own database open: the database deletes its statements
+            // when it closes.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else

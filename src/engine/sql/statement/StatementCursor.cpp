@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens a table's database. A statement must not keep its own database open: the statement itself
-// exists until the database closes.
+// Opens a table's database. A statement must not keep its own database open: the database deletes
+// its statements when it closes.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
