@@ -1,10 +1,10 @@
-// Checks the current team, class or club of a table before it is saved or deleted. Other records
-// are read with the latest changes of other PCs.
+// Checks the current team, class or club of a table before it is saved or deleted.
 //
-// Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzChipTeam) has a club and class of its own, and shares the bib number of
-// the team whose cards it holds. Users can't change such a team, nor delete the other team or
-// change its bib number.
+// Teams of club 0 are vacant places, and pay nothing.
+//
+// A team for additional cards (IsZusatzChipTeam) holds the second cards of a normal team, and has
+// the same bib number. Users can't change a team for additional cards. As long as it exists, they
+// can't delete the normal team or change its bib number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -21,8 +21,8 @@ int FormerNr(const TDataSet& table, const QString& field);
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team that only holds another team's additional cards, and a new bib number
-// for the other team.
+// Rejects any change to a team that only holds another team's additional cards. If the current team
+// has additional cards itself, rejects a new bib number.
 void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the bib number, asks whether to save the team without it.
 void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);

@@ -36,7 +36,7 @@ struct TKatStartgelder {
     TZuschlag Zuschlag;
     bool operator==(const TKatStartgelder&) const = default;
 
-    // Returns the fee in whole cents (half a cent is rounded to the even one). It may be negative,
+    // Returns the fee, rounded to whole cents (half a cent to the even cent). It may be negative,
     // since organisers can enter a negative surcharge.
     double FeeFor(TStartgeldKind art) const;
     // Returns std::nullopt if the fee isn't a regular one of the class. If the fee is the same with
@@ -45,9 +45,11 @@ struct TKatStartgelder {
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
-// Returns what a team that paid `fee` in the class `von` pays in the class `nach`. A regular fee
-// becomes the new class's fee of the same kind. Any other fee changes by the difference between the
-// classes' FirstFee, but stays if it is 0 or `von` has no FirstFee.
+// Returns what a team that paid `fee` in the class `von` pays in the class `nach`:
+//
+// - if `fee` is a regular fee of `von`, the same kind of fee of `nach`;
+// - otherwise, if `fee` is 0 or `von` has no FirstFee, `fee`;
+// - otherwise `fee` plus the difference between the FirstFee of both classes.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool prefersZuschlag);
 

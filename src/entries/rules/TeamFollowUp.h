@@ -4,13 +4,13 @@
 //     … in a transaction: change the teams and adjust their runners
 //     folgen.Apply(teilnDB, katDB);    // at its end
 //
-// - Deletes the forkings of a moved team if its new class has another forked course on a leg, since
-//   nobody has chosen a variant there.
-// - Checks the cards of moved teams with their new courses. Their starts stay, since the class may
-//   have been a typing error.
-// - If a class had as many vacant places as planned, plans as many as it has now, so that its start
-//   list doesn't count as outdated.
-// - If a class has lost its last team, plans no vacant places: the next draw would create them.
+// - If a team's new class has another forked course on a leg, deletes the team's forkings.
+// - Checks the cards of teams in a new class again. Their starts stay, since the class may have
+//   been a typing error.
+// - If a class had the planned number of vacant places, the new number becomes the planned one.
+//   Otherwise the start list would count as outdated.
+// - If a class has lost its last team, plans no vacant places. Otherwise the next draw would create
+//   them.
 //
 // Cards and plans are updated after the commit. A failure isn't reported, since the change itself
 // is stored.

@@ -26,8 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// Exchanges the read cards of two runners, and evaluates them again: a card that was read before
-// the start of one leg, as a test, may count as a run on the other.
+// Exchanges the read cards of two runners, and evaluates them again, since their legs may have
+// different start times. A card that was read before the start is only a test, not a run.
 void SwapCardsAndRecheck(TStaffelTables& staffeln, int team,
                          const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
@@ -83,8 +83,8 @@ QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLe
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = FilterTeamAndReadKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Returns whether a place in the team has a result, even if no name is entered there.
-    // hasLegResult applies only to the leg's own runner.
+    // Returns whether the place has a result. The regular runner has the leg's result
+    // (hasLegResult). An extra runner has a result of his own in his record.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);

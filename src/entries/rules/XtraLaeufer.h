@@ -1,8 +1,7 @@
 // Extra runners of a leg, the order of a team's runners, and teams that become vacant places.
 //
-// Before each change, call its check, which may ask the user. The check's table must show one
-// team's runners, with the runner to change as the current record. The change then runs in a
-// transaction of TStaffelTables, and does nothing if another PC has deleted the runner.
+// Before each change, call its check, which may ask the user. Then call the change in a transaction
+// of TStaffelTables. If another PC has deleted the runner, the change does nothing.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -15,7 +14,7 @@ constexpr int MaxXtraPerTeam = 10;
 // --- Extra runners. teilnStDB's current record is a runner of the leg ---
 
 // Returns the LNr for another extra runner on the current runner's leg. Rejects more than the
-// maximum.
+// maximum. teilnStDB must show only one team.
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 // Adds an extra runner with the forking of the leg's other runners. If their forkings differ, he
 // gets one later, by MoveToPlaceWithMapIfNeeded().
@@ -40,8 +39,9 @@ TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int l
 
 // --- Vacant places ---
 
-// Rejects a team with a result. Makes its class katDB's current record.
+// Rejects a team with a result. Makes the team's class katDB's current record.
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
-// Converts staffeln.Teiln's current team, whose class must be katDB's current record. Number, name
-// and forkings stay, since the maps are printed. Deletes the runners and their start times.
+// Converts staffeln.Teiln's current team to a vacant place. Deletes the runners and their start
+// times. Number, name and forkings stay, since the maps are printed. The team's class must be
+// katDB's current record.
 void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB);

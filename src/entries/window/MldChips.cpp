@@ -99,8 +99,8 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowDefaultHint();
 }
 
-// If the reader can't be started, CSActive stays true, so that this function tries the next device
-// that is plugged in. The driver itself reports that the reader was unplugged.
+// If the user has started the reader (CSActive), restarts it when it is plugged in again. If this
+// fails, tries the next device that is plugged in.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
@@ -175,9 +175,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // If a text field had the focus when the card was read, the user may still be typing. Blocks
-    // typing until he chooses a cell, except in the name column: users type the next runner's name
-    // after a card.
+    // If a text field had the focus when the card was read, the user may still be typing. So blocks
+    // typing until he chooses a cell. Doesn't block the name column: after a card, users type the
+    // next runner's name.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->SetTypingBlocked();
 }
@@ -292,8 +292,8 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
            });
 }
 
-// Returns whether a search for chipNr includes the team. Null searches for runners without a card,
-// and then vacant places are left out.
+// Returns whether a search for chipNr includes the team. A search for runners without a card (Null)
+// skips vacant places.
 bool TQVMldTeilnehmerForm::MustSearchTeam(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }

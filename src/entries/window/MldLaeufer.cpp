@@ -163,9 +163,9 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         isFromArchiv_ = false;
         spAdresse->DiscardReplacement();
     };
-    // If "Gemieteten Chip setzen" is ticked, marks each new card as rented. Otherwise marks it as
-    // not rented if it was read by the card reader, or if the user has typed another runner's name
-    // too.
+    // If "Gemieteten Chip setzen" is ticked, marks each new card as rented. If it isn't ticked,
+    // removes the mark in two cases: the card reader has replaced a card number, or the user has
+    // replaced both the runner and his card number.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
@@ -236,14 +236,14 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // If the record had no name before, its address was entered for the new runner. Replaces it
-    // only if personalData has an address.
+    // If the record had no name before, its address was entered for the new runner. Keeps this
+    // address, unless personalData has another one.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// Stores the runner, his read card and his address in one transaction. An extra runner who counts
-// for the team has a second record, which gets the same data.
+// Stores the runner, his read card and his address in one transaction. If the runner has a second
+// record on his leg, as an extra runner, updates it too.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =

@@ -100,8 +100,8 @@ bool TQVMldTeilnehmerForm::IsOnEmptyNewRecord() const {
            !spClubDetails->IsNewRecord();
 }
 
-// Rejects a new team in which nothing was typed, since the user may only have pressed Enter once
-// too often. If the focus has left the first column, he wants the proposed values.
+// Rejects a new team in which nothing was typed, since the user may have pressed Enter once too
+// often. If the focus has left the first column, accepts the team with the proposed values.
 void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     if (!IsOnEmptyNewRecord() || !focused || focused != tvWorkGridDB->VisibleColumns().front())

@@ -38,8 +38,7 @@ public:
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
     // --- Tables ---
-    // WorkDB contains the teams. Rules that read other records use their own datasets, so that they
-    // leave no filter in these tables.
+    // WorkDB, a member of the base class, contains the teams.
     TKarteiTable TeilnStDB;     // runners of the focused team
     TKarteiTable ClClubDB;      // the view of clubs
     TKarteiTable KlKatDB;       // the view of classes
@@ -173,8 +172,8 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team and asks the user, but stores nothing. Saving a runner calls this too; saving
-    // his team then doesn't repeat it.
+    // Checks the team, asks the user and fills in fields, but stores nothing. Saving a runner calls
+    // this too. If the runner's team is saved next, it isn't checked again.
     void CheckConfirmAndCompleteTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsOnEmptyNewRecord() const override;
@@ -185,8 +184,9 @@ protected:
     // Like RunInTransactionOrAbort(), for a change that deletes teams or moves them to another
     // class. Also updates the data that depend on them (TTeamFollowUp).
     void RunWithFollowUpOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
-    // changed the team: `seen` is the hash of the record that the user saw.
+    // Calls `remove`, which deletes the team or makes it a vacant place. If another PC has changed
+    // the team since the user saw it, aborts instead. `seen` is the hash of the record that the
+    // user saw.
     void RemoveOrAbortIfChanged(const QVariant& team, const QString& seen,
                                 const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
@@ -205,8 +205,8 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
-        // Set by the first attempt to save a team that takes a vacant place. Only the first attempt
-        // may mark the team as paid.
+        // Set when the user first tries to save a team that takes a vacant place. Further attempts
+        // don't mark the team as paid again.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -277,8 +277,8 @@ protected:
     TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid before the user's first edit. Saving keeps this amount, so
-    // that the hint after each save shows the whole difference.
+    // What the focused team had paid before the user's first edit. Saving doesn't update this
+    // amount, so the hint after each save shows the whole difference.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
