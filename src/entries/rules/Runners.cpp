@@ -43,7 +43,6 @@ static bool DifferInFewLetters(const QString& word, const QString& other) {
     return 3 * (longer - same - behind) <= longer;
 }
 
-// Returns the words that only one of the two names has.
 static std::pair<QStringList, QStringList> UnmatchedWords(const QString& key,
                                                           const QString& other) {
     QStringList words = key.split(' '), others = other.split(' ');

@@ -16,7 +16,6 @@ inline double FromCents(TCents cents) {
 }
 QString BetragText(TCents betrag); // "12,50 €", also for 0
 
-// The surcharge of late entries.
 struct TZuschlag {
     double Amount = 0;
     bool IsAmount = false; // if false, Amount is a percentage of the fee

@@ -84,7 +84,7 @@ QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLe
     const TLaeuferKombis staffel = FilterTeamAndReadKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
     // Returns whether the place has a result. The regular runner has the leg's result
-    // (hasLegResult). An extra runner has a result of his own in his record.
+    // (hasLegResult). An extra runner's own result is in his record.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
@@ -166,7 +166,7 @@ TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int l
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Returns whether the runner's card was read after a run: otherwise the leg has no result.
+    // If the leg has no result, the card was only read as a test.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };

@@ -164,8 +164,8 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         spAdresse->DiscardReplacement();
     };
     // If "Gemieteten Chip setzen" is ticked, marks each new card as rented. If it isn't ticked,
-    // removes the mark in two cases: the card reader has replaced a card number, or the user has
-    // replaced both the runner and his card number.
+    // removes the mark if the card reader has replaced a card number, or if the user has replaced
+    // both the runner and his card number.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
@@ -192,7 +192,7 @@ void TQVMldTeilnehmerForm::CheckAndConfirmTeilnSt() {
     });
 }
 
-// Checks the runner and his team: nothing is stored before both are valid.
+// Nothing is stored before both the runner and his team are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
     // With PostPressed, the checks also read unfinished input.
@@ -243,7 +243,7 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
 }
 
 // Stores the runner, his read card and his address in one transaction. If the runner has a second
-// record on his leg, as an extra runner, updates it too.
+// record, as an extra runner, updates it too.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
@@ -293,8 +293,8 @@ void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
 }
 
 // In the last column, Enter and Tab save the runner and move to the name of the next runner. After
-// the last runner, they move to the grid of teams, for the next team. Enter does the same in the
-// card column, since the columns behind it are rarely used.
+// the last runner, they move to the grid of teams. Enter does the same in the card column, since
+// the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

@@ -376,7 +376,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// Deletes the team with its runners. WorkDB.Delete() deletes only the team.
+// WorkDB.Delete() would delete only the team, not its runners.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

@@ -38,7 +38,7 @@ public:
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
     // --- Tables ---
-    // WorkDB, a member of the base class, contains the teams.
+    // WorkDB, in the base class, contains the teams.
     TKarteiTable TeilnStDB;     // runners of the focused team
     TKarteiTable ClClubDB;      // the view of clubs
     TKarteiTable KlKatDB;       // the view of classes
@@ -293,7 +293,7 @@ protected:
 
     void ShowClubDetails();
     void OpenClubPanel();
-    void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
+    void miClubDetailsClick(); // for miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
     void BeginNewClubIfConfirmed(const QString& name);

@@ -1,7 +1,7 @@
 // Assigns stored cards to runners and corrects them.
 //
 // Each function is one transaction. It throws an EError if another PC has changed the card since
-// the user saw it. If a card moves to another runner, its punches at radio controls move too.
+// the user saw it.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -27,14 +27,15 @@ extern std::function<TRunAndReassignRadioPunches> RunAndReassignRadioPunches;
 // if his IdNr has changed.
 bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
-// Assigns a card of the reserve class to the runner, as if he had read it. His former card moves to
-// a reserve team. Typed finishes and result codes stay.
+// Assigns a card of the reserve class to the runner, as if he had read it. Moves his former card to
+// a reserve team. The runner keeps a typed finish. An "OK" or "Fehlst" that people have set moves
+// with the card.
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
 // Merges a card of the reserve class into the runner's card. See MergeSecondCard.
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
-// Takes the card away from a runner who didn't run with it, and moves it to a reserve team. Removes
-// the card's results and number from the runner, so that the next reading doesn't assign it to him
-// again. Typed values stay.
+// Moves the card of a runner who didn't run with it to a reserve team. Removes the card's results
+// and number from the runner, so that the next reading doesn't assign it to him again. The runner
+// keeps a typed finish.
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
 struct TSwappedCards {

@@ -155,8 +155,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
-    // If the card itself lacks a control, removes the "Fehlst" that people have set: it would
-    // remain when the control is credited.
+    // If the card itself lacks a control, removes the "Fehlst" that people have set: the runner
+    // would remain a mispunch after the control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         StoreManualNCKen(db.TeilnSt, {});
@@ -165,8 +165,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     return stored;
 }
 
-// Returns whether `former` is a borrower's run: it was read during the race, has enough controls,
-// and isn't the run that the owner has read now.
+// Returns whether `former` is the run of somebody who had borrowed the runner's card. Such a run
+// was read during the race, has enough controls, and isn't the run on `card`.
 bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     TChipSatz run = former;
     run.Sollposten.clear(); // the borrower's course isn't known
@@ -176,7 +176,7 @@ bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChip
 
 } // namespace
 
-// Copies the controls that people have credited to `former`, an earlier reading of the same run.
+// `former` is an earlier reading of the run on `card`.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;

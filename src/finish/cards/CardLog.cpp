@@ -18,7 +18,7 @@ std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value
 }
 
 // Makes the log entry of the run on `card` the current record. Returns false if there is none.
-// Skips other runs, even if the card wasn't cleared between them.
+// Skips the card's other runs, even if it wasn't cleared after them.
 static bool LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);

@@ -17,7 +17,7 @@ constexpr int ReadAhead = 200; // records per read; most searches have no index
 
 struct TCandidate {
     int IdNr, Team, Leg;
-    bool HasChipNr;               // the runner has any card number
+    bool HasChipNr;
     bool IsHolder;                // the runner is entered with this card
     bool IsBckHolder;             // this card is the runner's additional one
     TCardHolder Entry;            // its finish isn't set: Run shows whether the runner has run
@@ -66,8 +66,8 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
     return candidates;
 }
 
-// If a card wasn't cleared between two legs, the later run also has the earlier punches, and both
-// stored runs may match `card`. The one with fewer punches counts.
+// Two stored runs may match `card` if it wasn't cleared between two legs, since the later run
+// contains the earlier one. Then the shorter run is the right one.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -93,15 +93,15 @@ int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns two times by which the runner had started, since a station's clock may be wrong, and a
-// reader's memory may be read hours later.
+// Returns the times of the last punch and of the reading. Neither is reliable: a station's clock
+// may be wrong, and a reader's memory may be read hours later.
 std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
 // Returns when the run began, mostly at the first punch. If the last control was also punched
-// before `start`, a teammate ran with the card before, so returns `start`.
+// before `start`, a teammate had run with the card before. Then returns `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -128,8 +128,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Finds the runner whose stored run this card continues. Skips him if another runner with this
-    // card had started by its last punch, but has no run yet.
+    // Finds the runner whose stored run this card continues. Returns nullptr if another runner with
+    // this card had started by the last punch and has no run yet: the new punches may be his.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {
@@ -145,7 +145,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return {.IdNr = one->IdNr, .IsRunStored = true};
     if (auto* one = findContinued(IsContinuedRun)) return owner(one);
     // A rented card may be entered for several runners. Prefers those whose class had started by
-    // the last punch, then those whose class had started when the card was read.
+    // the last punch, then those whose class had started by the reading.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
@@ -199,9 +199,9 @@ int IdNrShownInLists(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// If the card was read on race day soon after its last punch, the punches aren't old: the station's
-// date may be wrong. If it was read later, only the dates count, since a reader's memory may
-// contain cards of earlier events.
+// If the card was read on race day soon after its last punch, ignores the punches' dates, since a
+// station's date may be wrong. If it was read later, only the dates count, since a reader's memory
+// may contain cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

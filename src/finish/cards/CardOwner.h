@@ -25,13 +25,13 @@ struct TCardOwner {
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
 // Returns the runner in the reserve class for whom the card's run is stored, or -1. A stored card
-// with only old punches also matches.
+// with punches only from before the race matches any run.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
 // card's runner and call db.Check(card) first.
 bool IsRealRun(TCardTables& db, const TChipSatz& card);
-// Checks the card for this runner. Returns whether it shows a real run, not only a trial.
+// Checks the card for this runner, and returns IsRealRun().
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 
 // Returns whether all punches are of former days: the runner hasn't cleared the card yet.

@@ -51,7 +51,7 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
         // Writes the runners of earlier cards first. If the log has been emptied, the new entry may
-        // get the RecordIdNr of an earlier card, and would then get its runner.
+        // get an earlier card's RecordIdNr, and would later get that card's runner too.
         if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -79,8 +79,8 @@ TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// If the log is locked, keeps runnersToLog_ for the next attempt. After other failures,
-// RecoverWaitingCards() queues the runners' cards again, without storing them twice.
+// If the log is locked, keeps runnersToLog_ for the next attempt. Otherwise clears it: after a
+// failure, RecoverWaitingCards() queues these runners' cards again, without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
@@ -131,7 +131,7 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
 }
 
 // Returns whether the first attempt has stored the card although it reported a failure. Then the
-// second attempt has changed nothing, and the first result counts.
+// second attempt has changed nothing.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;

@@ -10,13 +10,13 @@
 // - The card's log entry gets the runner only when the next card is logged, or by
 //   StoreWaitingCards(true). This saves a commit, which is slow on some disks.
 //
-// A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
-// the next RecoverWaitingCards() finds the card in the log. A stored card also waits until the disk
-// has confirmed the write. Further attempts store nothing twice.
+// A card that can't be stored stays in the queue, while later cards are stored. A stored card stays
+// there too, until the disk has confirmed the write. It isn't stored twice. If the program ends
+// meanwhile, the next RecoverWaitingCards() finds the card in the log.
 //
-// No function throws, shows a message box, processes events or waits long for a lock. If a network
-// share hangs, all windows leave the folder alone briefly, so that new cards are logged and
-// signalled first.
+// No function throws, shows a message box, processes events or waits long for a lock. If the
+// competition's folder hangs, the queue doesn't use it for a moment. Meanwhile new cards are logged
+// and signalled.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

@@ -7,8 +7,8 @@
 //     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
 // TeilnSt::Gesagt stores the result code that people have set for the runner. "N Ang" (not started)
-// leaves it unchanged, and is stored only in the result. If the runner then gets a finish, his card
-// shows a run, or somebody sets "OK", the code in Gesagt counts again.
+// is an exception: it is stored only in the result, and Gesagt keeps the former code. This code
+// counts again when the runner gets a finish, his card shows a run, or somebody sets "OK".
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -28,8 +28,8 @@ void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // runner's stored card, or null.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and
-// people have set no finish, adds the card's finish. If `isTrialReading`, the card was read as a
-// test, and counts as "OK" without a finish. Call db.Check(card) first.
+// people have set no finish, adds the card's finish. A card that was read as a test
+// (`isTrialReading`) gives "OK" and no finish. Call db.Check(card) first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool isTrialReading);
 
@@ -37,8 +37,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // deletes it). Returns his new result code, which the caller must store. Remembers the code set by
 // people, unless the card gives the same.
 int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
-// Completes `change`, a manual change of teilnStDB's current runner, with the result code that
-// RememberAndComputeNCKen() returns. Opens its own tables in the caller's transaction.
+// Calls RememberAndComputeNCKen() for teilnStDB's current runner, and returns `change` with the new
+// result code. Opens its own tables in the caller's transaction.
 TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                      TLegResult change);
 

@@ -1,4 +1,4 @@
-// Connects read cards with the times that were taken at the finish.
+// Connects read cards with times taken at the finish.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -8,6 +8,6 @@
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
 // If the runner has no finish time yet, assigns the measured time that probably belongs to the
-// finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns his radio
-// punch instead, even if it arrived before he was entered with this card.
+// finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns the card's
+// radio punch instead. It may have arrived before the runner was entered with the card.
 void AssignMeasuredTime(TCardTables& db, const TStoredCard& card);

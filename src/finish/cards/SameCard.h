@@ -3,8 +3,8 @@
 
 #include "chips/card/ChipSatz.h"
 
-// Returns whether both are readings of the same card after the same run. Between the two readings,
-// the runner may have punched the finish, and people may have corrected the stored card.
+// Returns whether both are readings of the same card after the same run. Ignores a finish punch
+// between the two readings, and people's corrections of the stored card.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
 
 bool IsEmptyCard(const TChipSatz& card);

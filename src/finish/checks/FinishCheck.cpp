@@ -49,14 +49,14 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// On a leg with a chasing start, a runner waits for that start, even if his teammate is back.
+// A runner waits for the chasing start, even if his teammate is back.
 static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns when the runner starts in the leg's mass restart or chasing start. In a chasing start,
-// this is his own time if it is calculated already. A stored start before RestartZ doesn't count,
-// since it comes from a handover.
+// Returns when the runner starts in the leg's mass restart or chasing start. If his own time in the
+// chasing start is calculated already, returns this time. A stored start before RestartZ doesn't
+// count: it comes from a handover.
 static int MassOrChasingStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -70,8 +70,8 @@ static bool HasGivenUpOrNotStarted(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run, and not that of the previous runner, who
-// started at `previousRunnerStart`. He would have punched the first control soon after his start.
+// Returns whether the card shows the next runner's run, and not the previous runner's. The previous
+// runner would have punched the first control soon after `previousRunnerStart`.
 static bool IsRunOfNextRunner(const TChipSatz& card, int previousRunnerStart) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -144,9 +144,9 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the runner's stored start, or Zeit::Keine if it isn't a real handover: if the previous
-// runner tried out his card before he started, this time was stored as his finish, and so as the
-// next runner's start.
+// Returns the runner's stored start, or Zeit::Keine if it isn't a real handover. The previous
+// runner may have tried out his card before his own start. Then the time of the trial was stored as
+// his finish, and so as the next runner's start.
 int TFinishCheck::StoredStartUnlessFromTrial(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -180,9 +180,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Returns the runner's start if it is sure. Otherwise returns when the first of his teammates on
-// the previous leg came back. If all of these dropped out, returns the mass start or, without one,
-// the time when the last of them dropped out.
+// If the runner's start is sure, returns it. Otherwise he started at the latest when the first
+// teammate came back from the previous leg. If all these teammates dropped out, he started in the
+// mass start or, without one, when the last of them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassOrChasingStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -236,8 +236,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// A finish time isn't enough: it may come from trying out the card, or the program may have guessed
-// it when the runner passed the finish in the middle of his run.
+// A finish time alone doesn't prove that the runner has finished. It may come from trying out the
+// card, or be a guess made when he passed the finish during his run.
 bool TFinishCheck::HasSurelyFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);

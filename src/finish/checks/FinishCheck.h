@@ -49,8 +49,9 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns the runner's untimed finish punch if it surely belongs to his run, otherwise his
-    // latest punch at a control, the start or the check. Prefers sure punches to later ones.
+    // Returns the runner's finish punch if it has no measured time and surely belongs to his run.
+    // Otherwise returns his latest punch at a control, the start or the check. Prefers punches that
+    // surely belong to his run.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
@@ -81,7 +82,6 @@ private:
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool IsKnownToBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
-    // Returns the finishes in the runner's class and leg, including his own.
     auto FinishesOfSameKatAndLeg(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool MayBeSwappedWithRival(const TZielLaeufer& laeufer) const;
