@@ -34,18 +34,18 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
 // If another PC has taken the bib number proposed for a new team, assigns the next free one.
 void ReplaceTakenStartNr(TKarteiTable& teilnDB);
 void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// Asks for confirmation if a team that gets another class loses runners, has results, or runs
-// another course there. `edited` is the runner saved with the team, if any.
+// Asks for confirmation of a new class if the team has results, loses runners, or runs another
+// course there. `edited` is the runner saved with the team, if any.
 void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TQVWKDaten& wk, const TDataSet* edited);
-// Asks for confirmation if a team gets another club although it has runners or payments
-// (`teamData`): usually the user has changed the wrong row.
+// Asks for confirmation if a team with runners or payments (`teamData`) gets another club, since
+// the user may have changed the wrong row.
 void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
 // Asks for confirmation if another team of the class has the same name, since results would show
 // both alike.
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// Asks for confirmation if a team with forkings gets another bib number than its printed maps
-// have.
+// Asks for confirmation if a team with forkings gets another bib number, since its printed maps
+// have the former one.
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 

@@ -26,15 +26,15 @@ void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr);
 QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLegResult);
 
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Deletes the extra runner and moves up those behind him. If he was the leg's only one, an empty
+// Deletes the extra runner, and moves up the leg's next ones. If he was the only one, an empty
 // place stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
 enum class TSwapped { Names, NamesAndChips };
-// Exchanges the runner with the one on leg lNr, but not their courses. Also exchanges their cards
-// if neither has run yet.
+// Exchanges the runner with the runner on leg lNr, but not their courses. Also exchanges their
+// cards if neither has run yet.
 TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---

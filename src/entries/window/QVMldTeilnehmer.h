@@ -210,7 +210,7 @@ protected:
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
-    // Initial values of the next new record.
+    // Initial values of new records.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
 
@@ -339,8 +339,8 @@ protected:
     void SearchChip();
     void FocusNextLaeuferWithoutChip();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
-    // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches
-    // from the first team, or from the focused runner on.
+    // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches all
+    // teams if `fromStart`, otherwise from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
     bool MustSearchTeam(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team

@@ -102,8 +102,8 @@ void AssignChipNr(TCardTables& db, const TChipSatz& card) {
     db.TeilnSt.Post();
 }
 
-// Stores the card and the runner's result. `decision` is what people had set before this reading.
-// The card's finish punch replaces a measured finish, but not a typed one.
+// Stores the card and the runner's result. `decision` is what people had set before. The card's
+// finish punch replaces a measured finish, but not a typed one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
     card.CheckDazeZielStempel();

@@ -33,7 +33,7 @@ static bool LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const T
 // --- The runners ---
 
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // The index doesn't contain the card number, so the loop compares it after Locate().
+    // The index lacks the card number, so the loop compares it after Locate().
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {

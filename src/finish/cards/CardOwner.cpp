@@ -25,7 +25,6 @@ struct TCandidate {
 };
 using TCandidates = std::vector<TCandidate>;
 
-// Returns the field `wanted` of all runners who have `number` in `field`.
 std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char* field,
                                 int number) {
     TTableCursor runners(db.WK.CreateWKTable(TeilnSt::Table));

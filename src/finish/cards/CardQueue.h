@@ -11,7 +11,7 @@
 //   StoreWaitingCards(true). This saves a commit, which is slow on some disks.
 //
 // A card that can't be stored stays in the queue, while later cards are stored. A stored card stays
-// there too, until the disk has confirmed the write. It isn't stored twice. If the program ends
+// there too, until the disk confirms the write. It isn't stored twice. If the program ends
 // meanwhile, the next RecoverWaitingCards() finds the card in the log.
 //
 // No function throws, shows a message box, processes events or waits long for a lock. If the

@@ -20,8 +20,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
     return result;
 }
 
-// Returns whether the finish is the card's finish punch. Both may be whole days apart, if the date
-// or the zero time was wrong.
+// Returns whether the finish is the card's finish punch. The two times may be whole days apart if
+// the date or zero time was wrong.
 static bool IsZielFromCard(int ziel, const TChipSatz* card) {
     if (!card || !UsesZielStempel(card->ChipOptions)) return false;
     const int punched = CutZeit(card->ZielStempel.CodeZeit, card->ChipOptions.WKCalcZeitFormat);
@@ -79,7 +79,7 @@ TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& te
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    // If the runner was deleted, the caller can't store the result anyway.
+    // If the runner was deleted, the caller can't store the result.
     if (isThere) change.NCKen = RememberAndComputeNCKen(db, change);
     return change;
 }

@@ -1,4 +1,4 @@
-// Connects read cards with times taken at the finish.
+// Connects read cards with measured finish times.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

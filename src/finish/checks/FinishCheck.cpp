@@ -145,8 +145,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
 }
 
 // Returns the runner's stored start, or Zeit::Keine if it isn't a real handover. The previous
-// runner may have tried out his card before his own start. Then the time of the trial was stored as
-// his finish, and so as the next runner's start.
+// runner may have tried out his card before his own start. Then the trial's time was stored as his
+// finish, and so as the next runner's start.
 int TFinishCheck::StoredStartUnlessFromTrial(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -213,8 +213,8 @@ const TZielLaeufer* TFinishCheck::FindUnseenPreviousTeammate(const TZielLaeufer&
     return unseen;
 }
 
-// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, returns
-// when he could have started.
+// Returns when the runner was back, or Zeit::Keine if unknown. If he didn't start, returns when he
+// could have started.
 int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (HasSurelyFinished(laeufer)) return laeufer.Ziel;
