@@ -1,5 +1,5 @@
-// A copy of a table's index file, kept while its indexes are being changed. It has a name of its
-// own, so an earlier backup of the table stays.
+// A copy of a table's index file, kept while the indexes are being changed. Its name differs from a
+// backup's name, so that it doesn't overwrite one.
 #pragma once
 
 #include "engine/session/TableManager.h"

@@ -38,15 +38,15 @@ private:
 void CheckCanReplaceTable(TKarteiCursor& cursor);
 
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);
-// Removes the indexes from a definition, for a table that gets many records: building them
+// Removes the indexes from a definition. If a table gets many records, building its indexes
 // afterwards is several times as fast. keepUnique keeps unique indexes, which find duplicate keys.
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique);
 const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& definition, int indexPos);
 // Copies the last record ID and auto-increment value, from which new records continue.
 void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target);
 
-// Gives the table the definition's indexes, and builds those at `positions`. Returns false if a
-// unique index can't take all records.
+// Builds the definition's indexes at `positions`. The table must already have the other indexes.
+// Returns false if two records have the same key in a unique index.
 bool BuildIndexesIfUnique(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                           const std::vector<int>& positions, TKarteiProgress* progress);
 

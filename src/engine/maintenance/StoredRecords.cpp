@@ -62,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// Collects the records in use, even if their status is damaged: a record in use stores its own
-// number, a deleted record the number of the next deleted one.
+// Collects the records in use. If a record's status is damaged, its number shows whether it is in
+// use: only a deleted record stores another record's number.
 void TKarteiStoredRecords::BuildDataFile(const std::vector<TSlot>& slots,
                                          const TKarteiDataHeader& damagedHeader,
                                          const TKarteiPassword* password) {
@@ -107,9 +107,9 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// Estimates the number of records before the damage: the number in the header, but at most what the
-// file had room for. If the header is unusable, counts the records and the blank places between
-// them. A crash can leave blank places at the end, which don't count.
+// Estimates the number of records before the damage. Uses the number in the header, but at most
+// what the file had room for. If the header is unusable, counts the records and the blank places
+// between them. Blank places at the end can come from a crash.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;

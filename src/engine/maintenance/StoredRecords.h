@@ -3,8 +3,8 @@
 //     const TKarteiStoredRecords records(emptyTable, damagedTable, password);
 //     Write(fileName, records.File());
 //
-// Both tables are the bytes of data files. The first one comes from a sound table with the same
-// fields, which are used instead of the damaged header.
+// Both tables are the bytes of data files. `emptyTable` comes from a sound table with the same
+// fields. Its header replaces the damaged one.
 #pragma once
 
 #include "engine/session/Password.h"
@@ -25,9 +25,9 @@ public:
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);
 
-    // A new data file with all records of which anything is left. They have new IDs from 1. Records
-    // added later get IDs above the old table's last one. When you write the file, delete the
-    // table's old index file.
+    // Returns a new data file with all sound and damaged records. Their new IDs begin with 1.
+    // Records added later get IDs above the old table's last one. When you write the file, delete
+    // the table's old index file.
     const TBytes& File() const { return FFile; }
 
     int SoundCount() const { return FCount - static_cast<int>(FDamaged.size()); }

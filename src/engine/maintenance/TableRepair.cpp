@@ -297,8 +297,8 @@ bool TKarteiTableRepair::BuildIndexesIfUnique(TKarteiProgress& progress) {
 }
 
 // If records have equal keys, keeps the first one with a correct checksum, or else the first one.
-// Adds each record to all indexes before the next record: otherwise, a record that one index
-// rejects could have taken a good record's key in another.
+// Adds each record to all indexes at once. Otherwise a record could keep another one out of the
+// first index, and then be rejected by the second.
 void TKarteiTableRepair::AddKeysOrDeleteRecords(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
@@ -358,8 +358,8 @@ void TKarteiTableRepair::CheckAndRepairCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// Reports a counter whose next number may be in use, and returns whether to repair it. INT32_MAX is
-// followed by 1.
+// Reports a counter whose next number may be in use. Returns whether to repair the counter.
+// INT32_MAX is followed by 1.
 bool TKarteiTableRepair::CheckCounterAndMayRepair(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

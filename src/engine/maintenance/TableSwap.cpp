@@ -164,8 +164,9 @@ struct TSwap {
     std::optional<TFileNames> Backups;
 };
 
-// Renames all old files, then all new files. The last table's old files come first and its new
-// files last, so that its data file shows after a crash how far the renaming has come.
+// Renames all old files, then all new files. The last table is the first to lose its data file, and
+// the last to get the new one. So if the last table has no data file after a crash, the renaming is
+// incomplete.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,
@@ -197,7 +198,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
                   const std::function<void()>& closeOldTable, TKarteiBackupKind backupKind) {
     database.CheckNotReadOnly(tableName);
 
-    // Copy files from another folder before changing the old table: this can take long, and the
+    // Copy files from another folder before changing the old table: copying can take long, and the
     // disk may be full.
     const TFileNames sourceFiles = FileNames(newDatabase, newTableName);
     const bool isElsewhere =
@@ -214,8 +215,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
     CopyRightsAndFlush(database, newFiles, oldFiles);
 
-    // From now on, nobody writes to the old table: new users wait for this lock, and renaming fails
-    // if anyone has the table open.
+    // From now on, no change to the old table can get lost. New users wait for this lock. If anyone
+    // still has the table open, the renaming below fails.
     TKarteiTableLockManager& locks = database.LockManager().AddTable(tableName);
     locks.WriteLock(true);
     TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });

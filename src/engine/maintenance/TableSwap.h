@@ -22,8 +22,8 @@ std::string UnusedFileName(const std::string& fileName);
 enum TKarteiBackupKind : bool { bkBackup, bkUpgrade };
 
 // The new table must be closed, and may be on another disk. Its files get the access rights of the
-// old ones, or of the folder's other tables. Throws KARTEI_OSEACCES if anyone has one of the tables
-// open.
+// old table or, if there is none, of another table. Throws KARTEI_OSEACCES if anyone has one of the
+// tables open.
 // - keepBackup: keeps the old table as a backup, in place of an earlier one.
 // - closeOldTable: must close the old table if the caller has it open exclusively.
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,

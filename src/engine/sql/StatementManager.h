@@ -5,7 +5,7 @@
 //     statement.ExecuteStatement(parameters);
 //     database.RemoveStatementManager(statement);
 //
-// The database owns the statement. Texts are 8-bit. Only one thread at a time may use it.
+// The database owns the statement. Texts are 8-bit. Only one thread at a time may use a statement.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -31,21 +31,22 @@ public:
     TKarteiProgressEvent OnProgress;               // for statements on a whole table
     TKarteiSteppedProgressEvent OnSteppedProgress; // for VERIFY, REPAIR and UPGRADE, as is OnLog
     TKarteiLogEvent OnLog;
-    // If OnDataLost isn't set, ALTER TABLE keeps all records but may lose values, and CREATE UNIQUE
-    // INDEX fails instead of deleting records.
+    // Decides whether a statement may lose data. If OnDataLost isn't set, ALTER TABLE may lose
+    // values but no records, and CREATE UNIQUE INDEX fails instead of deleting records.
     TKarteiDataLostEvent OnDataLost;
 
     // Replaces the former statement. If the text has errors, throws KARTEI_SQLPARSE and prepares
-    // nothing. If it is part of a longer text, the offsets are the line and column where it begins.
+    // nothing. If sqlText is part of a longer text, the offsets are the line and column where it
+    // begins.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
-    // Returns a parameter for each "?", with its last value or, before the first execution, only
-    // its type.
+    // Returns a parameter for each "?". Before the first execution, parameters have a type but no
+    // value.
     TKarteiParamRecord GetStatementParameters() const;
     // Returns the parameters as tokens, which are valid while the statement is prepared.
     const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
-    // Missing parameters keep their values. Returns the result of a SELECT, which the statement
-    // owns; nullptr for other statements, or if an inner query was cancelled.
+    // Returns the result of a SELECT, which the statement owns. Returns nullptr for other
+    // statements, or if an inner query was cancelled. Missing parameters keep their values.
     virtual TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
                                             bool generatePlan = false) = 0;
     // Copies the result of a SELECT. An empty newDatabaseName means the result's own database.

@@ -36,8 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt makes the next
-// request set them again.
+// If a callback filter throws during the request, the server has wrong filter results. FSetsInDoubt
+// then makes the next request set the filters again.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();
@@ -212,8 +212,8 @@ void TKarteiRemoteCursor::ResetForNewResult(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// At BOF or EOF, the first or last record is current. Requests it by its bookmark alone: with IsBOF
-// or IsEOF set, the server returns no record.
+// At BOF or EOF, requests the first or last record by its bookmark. Doesn't send IsBOF or IsEOF,
+// since the server would then return no record.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;

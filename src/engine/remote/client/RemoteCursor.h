@@ -21,8 +21,8 @@ public:
     ~TKarteiRemoteCursor() override;
     TKarteiRemoteCursor* Remote() override { return this; }
 
-    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. Callbacks go to the
-    // cursor's events.
+    // Requests (RemoteCursor.cpp). Each request begins with the cursor's number. Callbacks go to
+    // the cursor's events.
 
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
@@ -46,8 +46,7 @@ public:
 
     void OpenCursor() override;
     void CloseCursor(bool freeIfTemporary = false) override;
-    // Makes this closed cursor the result of an SQL statement, whose table is in the database
-    // databaseID.
+    // Opens this cursor on the result of an SQL statement, a table in the database databaseID.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after the SQL statement has run again. Drops BLOBs, filters and range.
@@ -55,8 +54,8 @@ public:
 
     // Moving and reading
 
-    // Reads the record again if this session has changed anything; with StrictChangeDetection
-    // always.
+    // Rereads the record if this session has changed anything. With StrictChangeDetection, always
+    // rereads it.
     void RefreshIfChanged() override;
     void Refresh() override;
     void ForceRefresh() override { Refresh(); }
@@ -94,8 +93,8 @@ public:
     }
     void DropFilter(int filterHandle) override { DeactivateOrDropFilter(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). Of the append and modify options, only RefreshFilter
-    // and UnlockIt are sent to the server.
+    // Records and locks (RemoteRecords.cpp). The server gets only the options RefreshFilter and
+    // UnlockIt.
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;
@@ -173,8 +172,8 @@ private:
 
     TKarteiPacker Packer() const { return TKarteiPacker(FSession.RemoteEngineVersion()); }
     TKarteiUnpacker Send(TKarteiCall call, const TKarteiPacker& body);
-    // Runs a request that acquires something on the server. If the reply is lost, releases it later
-    // by releaseRequest.
+    // Runs a request that opens or locks something on the server. If the reply is lost, sends
+    // releaseRequest later.
     TKarteiUnpacker AcquireOnServer(TKarteiRequestCode releaseRequest,
                                     const std::function<TKarteiUnpacker()>& request);
     void AttachReceivedTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);

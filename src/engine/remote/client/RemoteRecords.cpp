@@ -69,8 +69,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the appended record's number, or 0 if range or filters hide it. The server has then
-// returned a record with other values, since equal values would be hidden, too.
+// Returns the appended record's number, or 0 if range or filters hide the record. If it is hidden,
+// the server returns another record, whose values differ.
 int TKarteiRemoteCursor::AppendedRecordNumberIfVisible(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();

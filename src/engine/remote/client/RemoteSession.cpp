@@ -240,8 +240,8 @@ void TKarteiRemoteSession::UpdatePingTimer() {
     FPingTimer.SetEnabled(FLoggedIn && FSettings.Ping);
 }
 
-// Never waits for the lock: a running request keeps the connection alive anyway, and its thread may
-// be waiting for this one.
+// Does nothing while another thread sends a request, which keeps the connection alive anyway.
+// Waiting could cause a deadlock, since the other thread may be stopping the ping timer.
 void TKarteiRemoteSession::Ping() {
     const std::unique_lock lock(FSessionLock, std::try_to_lock);
     if (!lock || !FLoggedIn) return;

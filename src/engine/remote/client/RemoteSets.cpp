@@ -127,7 +127,7 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
 }
 
 // The server asks about a record without naming the filter, so the record must pass all active
-// ones.
+// filters.
 bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& question) {
     if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
@@ -168,8 +168,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// If the request fails, the filter is off only on the client, until the next request repeats the
-// change.
+// If the request fails, the filter is inactive only on the client. The next request then
+// deactivates it on the server.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -189,8 +189,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // RecordPassesFilters() has applied this filter also for the other callback filters, whose
-        // results the server must now compute again.
+        // RecordPassesFilters() has applied this filter to the other callback filters' results,
+        // too. The server must compute these results again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

@@ -38,7 +38,7 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
     return full;
 }
 
-// Includes temporary names of the engine's files.
+// Returns true also for the temporary names of the engine's files.
 bool MayBeEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
     // Windows can open a.dat by such names: "a.dat." on a network share, and "a.dat::$DATA".

@@ -1,7 +1,8 @@
 // Checks which files on the server a client may use, and returns their full paths. Names are UTF-8,
 // and relative to the database's folder. Throws KARTEI_REMOTENOTAUTH if a file isn't allowed.
 //
-// All users have all rights on the database "Memory", so only administrators may use files there.
+// For the in-memory database, only administrators may use files. Rights can't protect the files,
+// since every user has all rights on this database.
 #pragma once
 
 #include <string>
@@ -11,8 +12,8 @@ namespace kartei {
 class TKarteiDatabaseManager;
 class TKarteiServerSession;
 
-// Returns the full path of a text file for an export or import. Administrators may use any file,
-// other users those in the database's folder except the engine's own.
+// Returns the full path of a text file for an export or import. Administrators may use any file.
+// Other users may use the files in the database's folder, except the engine's own.
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 

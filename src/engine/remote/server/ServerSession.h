@@ -40,14 +40,14 @@ public:
 
     TKarteiSessionManager& SessionManager() const { return *FSessionManager; }
 
-    // Handles. Databases own their cursors and statements. Adding throws if there are too many
-    // handles, finding throws KARTEI_REMOTEINVREQUEST if there is no such handle.
+    // Handles of databases, cursors and statements. The Add functions throw if there are too many
+    // handles. The Find functions throw KARTEI_REMOTEINVREQUEST if the handle doesn't exist.
 
-    // FindDatabase() finds only databases that the client has opened. Opening one again returns the
-    // same database, with the rights as configured now.
+    // If the client has opened the database before, returns the same object, with the user's
+    // current rights.
     TKarteiDatabaseManager& OpenDatabase(const std::string& name, bool keepTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database);
-    TKarteiDatabaseManager& FindDatabase(int handle) const;
+    TKarteiDatabaseManager& FindDatabase(int handle) const; // only if the client has opened it
     int AddCursor(TKarteiCursor& cursor);
     TKarteiCursor& FindCursor(int handle) const;
     int CursorHandle(const TKarteiCursor& cursor) const;

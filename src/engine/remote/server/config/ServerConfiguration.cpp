@@ -41,8 +41,8 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// Returns ServerConfigPassword or, if it is empty, RemoteEncryptPassword. If the two differ only in
-// letter case, returns RemoteEncryptPassword, since existing files use it.
+// Returns ServerConfigPassword or, if it is empty, RemoteEncryptPassword. If the two passwords
+// differ only in letter case, returns RemoteEncryptPassword, which existing files use.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
     const std::string& common = settings.RemoteEncryptPassword;

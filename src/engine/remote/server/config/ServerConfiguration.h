@@ -1,8 +1,8 @@
 // A server's settings, users, databases, procedures and events, and the users' rights.
 //
-// Any thread may call it. Each change is saved at once. If this fails, the error is logged, and the
-// next change saves both. Functions return false or std::nullopt if a name is missing, or a new
-// name exists already.
+// Any thread may call it. Each change is saved at once. If saving fails, the error is logged, and
+// the next change saves both. Functions return false or std::nullopt if a name is missing, or if a
+// new name exists already.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"

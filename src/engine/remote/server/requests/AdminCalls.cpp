@@ -1,5 +1,5 @@
-// The calls that manage a server, listed in the table Calls. The parameters after `server` are the
-// values of the request, and the result is the reply.
+// The functions that manage a server, listed in the table Calls. Each function gets the request's
+// values as parameters after `server`, and returns the reply.
 
 #include "engine/files/PathNames.h"
 #include "engine/remote/server/requests/Request.h"
@@ -163,8 +163,8 @@ TNames GetUsersWithRights(TServer& server, TName target) {
                         Kind.Names(target));
 }
 
-// If `holds`, the result of a configuration call, is false, throws `code`, or NoTarget if the
-// target doesn't exist.
+// `holds` is the result of a configuration call. If it is false, throws NoTarget if the target
+// doesn't exist, otherwise `code`.
 template <const TTargetKind& Kind>
 void CheckUserRightsResult(TServer& server, bool holds, TKarteiErrorCode code, TName target,
                            TName user) {

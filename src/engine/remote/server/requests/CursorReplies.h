@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// A request may announce a count or size before its data arrive. The server reserves at most this
-// much memory for it.
+// If a request announces a count or size, the server reserves at most this much memory before the
+// data arrive.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false

@@ -13,7 +13,7 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-// Highest line and column of a script at which a statement may begin. Adding to higher ones could
+// Highest line and column of a script at which a statement may begin. Higher numbers could
 // overflow.
 const int MaxOffset = 100'000'000;
 
@@ -130,8 +130,8 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (!hasResult) request.Reply(true);
 }
 
-// An empty database name means the result's database or, if that is temporary, the statement's:
-// clients may not create tables in a temporary one.
+// If the client names no database, uses the result's database. If that is temporary, uses the
+// statement's, since clients may not create tables in a temporary database.
 void SaveResultToTable(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = UnpackTableName(request);
