@@ -109,7 +109,7 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
 
 // Estimates the number of records before the damage. Uses the number in the header, but at most
 // what the file had room for. If the header is unusable, counts the records and the blank places
-// between them. Blank places at the end can come from a crash.
+// between them, but not those at the end, which a crash can leave.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;

@@ -4,7 +4,7 @@
 //     Write(fileName, records.File());
 //
 // Both tables are the bytes of data files. `emptyTable` comes from a sound table with the same
-// fields. Its header replaces the damaged one.
+// fields. The header of `emptyTable` replaces the damaged one.
 #pragma once
 
 #include "engine/session/Password.h"

@@ -1,8 +1,7 @@
 // Replaces a table by a new one, or gives a new table its name.
 //
-// The old data file is the first to lose its name, and the new one is the last to get it. So a
-// table never has a mix of old and new files. If anything fails, the old files are restored; after
-// a crash, the next user does this with the journal.
+// If anything fails, the old files are restored. After a crash, the next user does this with the
+// journal.
 #pragma once
 
 #include <functional>

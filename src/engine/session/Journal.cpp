@@ -49,8 +49,8 @@ void TKarteiJournal::RunLocked(TWork work) {
     work();
 }
 
-// Creates the file at once: on a network share, a PC that has looked for it in vain may not see it
-// for some time.
+// Creates the file at once. On a network share, a PC that has looked for the missing file may not
+// see the new one for some time.
 TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                                std::string directory, bool inMemory)
     : FRegistry(engine.Files), FLocks(locks), FDirectory(std::move(directory)), FFile(FRegistry) {
@@ -113,9 +113,9 @@ void TKarteiJournal::Write(bool flush,
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // Flushes the emptied journal. Otherwise, after a power cut, another PC could find this write's
-    // undo record on the disk, and undo the write. The flush needs no lock: if another user writes
-    // meanwhile, his undo record replaces this write's.
+    // Flush the emptied journal. Otherwise another PC could find this write's undo record after a
+    // power cut, and undo the write. The flush needs no lock: another user's write could only
+    // replace this undo record, which isn't needed any more.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
@@ -159,8 +159,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // Ignore errors: all renamings are done. If the undo record remains, the files show its
-            // reader that there is nothing to undo.
+            // Ignore errors: all renamings are done. If the undo record remains, the next user sees
+            // from the file names that there is nothing to undo.
         }
     });
 }
@@ -169,16 +169,15 @@ void TKarteiJournal::UndoUnfinishedWrite() {
     if (!FFile.IsOpen() || !IsEmpty()) RunBetweenWrites([] {});
 }
 
-// Also undoes this program's last write if a power cut of the server has brought back its undo
-// record. IsLastWriteFlushed() then returns false.
-//
-// Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
-// the same data a second time.
+// If the server had a power cut, the journal may contain the undo record of this program's last
+// write again. Then this undoes the write, and IsLastWriteFlushed() returns false.
 void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();
         const bool wasEmpty = IsEmpty();
         UndoRecordedWrite();
+        // Write the empty journal again: after a failed flush, the system doesn't flush the same
+        // data a second time.
         Clear();
         Flush();
         FIsLastWriteFlushed = false; // in case that isLastWriteThere throws

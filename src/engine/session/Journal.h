@@ -9,11 +9,10 @@
 // and the stamps, for all files of the tables at once, and for the empty journal.
 //
 // The journal has its own lock, which is always taken last; its holder never waits for other locks.
-// Undoing a crashed program's write needs no table locks: a user who locks one of the tables
-// meanwhile sees its new stamp, and first undoes the write himself.
+// Undoing a crashed program's write needs no table locks. A user who locks one of the tables
+// meanwhile sees its new stamp, and waits until the write is undone.
 //
 // The file has the lock file's name with ".jnl" appended, and is deleted by the folder's last user.
-// It contains the length of an undo record (0: there is none), its CRC-32, and the record.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -35,7 +34,7 @@ public:
     TKarteiJournal& operator=(const TKarteiJournal&) = delete;
 
     // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
-    // the changed tables. A failed write is undone at once or by the folder's next user.
+    // the changed tables.
     //
     // With `flush`, either all changes or none remain even after a power cut.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
@@ -50,13 +49,13 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns whether there was a write with `flush` and the last one would survive a power cut. It
-    // wouldn't if flushing the emptied journal failed: Write() ignores this error, since its caller
-    // would repeat the write.
+    // Returns whether the last write with `flush` would survive a power cut. Returns false if there
+    // was no such write, or if flushing the emptied journal has failed. Write() ignores this error,
+    // since its caller would repeat the write.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
-    // Undoes an unfinished write, and flushes the emptied journal. Call this if
-    // IsLastWriteFlushed() returns false, and after flushing a table. isLastWriteThere() must
-    // return false if another user has already undone the last write.
+    // Undoes an unfinished write, and flushes the emptied journal. Call this after flushing a
+    // table, or if IsLastWriteFlushed() returns false. isLastWriteThere() must return false if
+    // another user has already undone the last write.
     void UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere = [] {
         return true;
     });

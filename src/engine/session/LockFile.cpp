@@ -78,8 +78,8 @@ void TKarteiLockFile::Open() {
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
             if (!IsSystemError(e.ErrorCode)) throw;
-            // An unreachable file is an error: it may be unreachable only for a moment, but a
-            // folder once opened as read-only stays read-only.
+            // If the file is unreachable, throw: it may be back in a moment, but a folder opened as
+            // read-only would stay read-only.
             if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
             // If another PC is just creating the file, retry. All other errors mean that this user
             // may not write.
@@ -179,8 +179,8 @@ void TKarteiLockFile::AddTablesFromFile() {
             CheckTableLimit(count);
             FTableNames.emplace_back(name);
         } else if (!SameName(name, FTableNames[count - 1])) {
-            // The table's number in this program differs from the one in the file, so two programs
-            // could write to it at once.
+            // The table has another number in this program than in the file. The number determines
+            // the locked bytes, so two programs could write to the table at once.
             Raise(KARTEI_HEADERCORRUPT);
         }
     }

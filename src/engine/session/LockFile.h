@@ -2,7 +2,7 @@
 //
 // Locks are ranges of bytes far behind the end of the file. A reader of a table locks any single
 // byte of the table's range, a writer the whole range. The file contains a list of the tables. A
-// table's position there determines its ranges, so entries are never moved or removed.
+// table's position in the list determines its range, so entries are never moved or removed.
 #pragma once
 
 #include "engine/files/EngineFile.h"

@@ -1,6 +1,6 @@
-// Repairs a table whose files were being replaced when a program crashed. Needed if the journal
-// can't undo this: the program was an older version, or the folder was copied without its hidden or
-// open files.
+// Repairs a table whose files were being replaced when a program crashed. The journal can't undo
+// this if the program was an older version, or if the folder was copied without its hidden or open
+// files.
 #pragma once
 
 #include <string>
@@ -9,10 +9,10 @@ namespace kartei {
 
 class TKarteiEngineManager;
 
-// Call this if a table's data file is missing. If a program crashed while replacing the table,
-// restores the new table or, if its files are incomplete, the old one. Returns false unless the
-// folder has files of both. `directory` must end with "/", and no other code may rename files there
-// meanwhile.
+// Call this if a table's data file is missing, since a program may have crashed while replacing the
+// table. Restores the new table or, if its files are incomplete, the old one. Returns false if the
+// folder has files of only one table. `directory` must end with "/". No other code may rename files
+// there meanwhile.
 bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
                              const std::string& tableName);
 

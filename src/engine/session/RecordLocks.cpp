@@ -8,8 +8,7 @@
 
 namespace kartei {
 
-// From this number of locks on, a transaction locks ranges of records instead of single ones. It
-// then needs fewer locks, but blocks more records for other users.
+// From this number of locks on, a transaction locks ranges of records instead of single ones.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {

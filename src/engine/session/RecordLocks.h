@@ -1,8 +1,8 @@
 // The records that a table manager has locked against other editors.
 //
 // The more locks there are, the slower the system grants the next one. So a transaction that
-// changes many records uses few large locks, which include neighbouring records, unless other users
-// have locked these.
+// changes many records uses few large locks. These include neighbouring records that no other user
+// has locked.
 #pragma once
 
 #include <map>
@@ -22,10 +22,10 @@ public:
 
     // Tries once. Returns false if another user has locked the record.
     bool Lock(int recordNum, bool inTransaction);
-    // In a transaction, the record stays locked in the file until Release(). Returns false if it
-    // isn't locked or can't be unlocked.
+    // In a transaction, the record stays locked for other users until Release(). Returns false if
+    // the record isn't locked or can't be unlocked.
     bool Unlock(int recordNum, bool inTransaction);
-    void UnlockAll(); // in the file, the records stay locked until Release
+    void UnlockAll(); // other users find the records locked until Release()
     // Unlocks the records that the transaction has kept locked. Even if this fails and returns
     // false, they count as unlocked.
     bool Release();

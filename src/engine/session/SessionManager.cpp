@@ -94,8 +94,9 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
-    // Don't pass the client's own spelling: a long one such as "///…/Memory" would be cut, and
-    // would then name a database on the disk, to which the client would have all rights.
+    // Don't pass the client's own spelling of "Memory", such as "///…/Memory". A long spelling
+    // would be cut, and then open a database on the disk, to which the client would have all
+    // rights.
     const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
         OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);

@@ -50,8 +50,8 @@ public:
     int LockRetries = 15;               // how often a record or table lock is tried again
     int LockWait = 100;                 // milliseconds between two attempts
     TKarteiLockProtocol LockProtocol = lpPessimistic;
-    // Keeps shared tables open without users, until this session opens them exclusively. After
-    // setting this to false, call CloseIdleTables().
+    // If true, a shared table stays open after its last cursor is closed, until this session opens
+    // it exclusively. After setting this to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
     void RollbackAndRevokeLocks();
@@ -65,10 +65,10 @@ public:
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
-    // Opens the folder `path`. An empty path means the in-memory database if `name` is its name,
-    // otherwise the current folder. If the session already has the folder open, returns the same
-    // database and counts one more user. With compareNames, the name must also be the same. A
-    // remote session uses only the name.
+    // Opens the folder `path`. If the path is empty, opens the in-memory database if `name` names
+    // it, otherwise the current folder. If the session already has the folder open, returns the
+    // same database and counts one more user. With compareNames, the database must also have the
+    // same name. A remote session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
     // On a server: opens a database for the client, with the path and rights that the handlers
@@ -90,7 +90,7 @@ public:
     // Returns the password that fits the check value in a table's header, or nullptr.
     TKarteiPasswordPtr GetPasswordForDigest(const TMD5Digest& checkValue) const;
 
-    // Called if no password fits. Can add passwords, and returns true if they are to be tried.
+    // Called if no password fits. Can add passwords, and returns true to try them.
     std::function<bool()> OnPassword;
     bool AskForPassword() const { return OnPassword && OnPassword(); }
 
@@ -108,17 +108,18 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns whether the engine works for a client, whose rights must be checked. A handler of the
-    // server program has all rights, so returns false while it runs.
+    // Returns whether the engine works for a client, whose rights must be checked. Returns false
+    // while a handler of the server program runs, since the handler has all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether the database must be opened with OpenServerDatabase(). In a client's request
-    // this is true for any database, in the server's own handlers only for the in-memory one.
+    // Returns whether only the database's name is known, not its folder. Use OpenServerDatabase()
+    // then. This is so for any database in a client's request, but only for the in-memory one in
+    // the server's own handlers.
     bool IsKnownByNameOnly(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // True while a handler of the application runs. Its changes to OnPassword are undone when it
-    // returns.
+    // True while a handler of the application runs. When the handler returns, its changes to
+    // OnPassword are undone.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 

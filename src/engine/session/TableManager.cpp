@@ -48,7 +48,7 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// A table that will replace another one is flushed only once, just before that.
+// A table that will replace another one is flushed only once, just before the replacement.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
            !IsReplacementName(FTableName);
@@ -94,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Undo an unfinished write before opening the data file: if it is opened exclusively, no other
-    // PC can undo the write. Read the file only after releasing the journal's lock, since reading
-    // may ask the user for a password.
+    // Undo an unfinished write before opening the data file: no other PC can undo the write while
+    // the file is open exclusively. Read the file only after releasing the journal's lock, since
+    // reading may ask the user for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -127,8 +127,8 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
 }
 
-// Creates a new index file only if it is missing or too short to be one, not if it merely can't be
-// read for a moment.
+// Creates a new index file if it is missing or too short. Throws other errors, which may be
+// temporary.
 void TKarteiTableManager::OpenOrCreateIndexFile() {
     try {
         FIndexFile.OpenFile();
@@ -394,9 +394,9 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // The index and BLOB files may be longer than their headers say only if the data file is, too:
-    // a crash can leave records that no header counts yet. The next cursor adds the records and
-    // cuts the other two files.
+    // After a crash, the data file can contain records that its header doesn't count yet. Only then
+    // may the index and BLOB files be longer than their headers say. The next cursor adds the
+    // records, and cuts the other two files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
@@ -479,11 +479,11 @@ bool TKarteiTableManager::PerformChangeDetection() {
     return true;
 }
 
-// Called when a block had to be read from the file. On a network share, this takes as long as
-// reading bytesPerMiss bytes in one go. When single blocks have taken as long as reading the data
-// and index files completely would, reads these files. So no task takes more than twice the
-// necessary time.
+// Called when a block had to be read from the file. When reading single blocks has taken as long as
+// reading the whole data and index files would, reads both files. So no task takes more than twice
+// the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
+    // On a network share, reading this much in one go takes as long as reading one block.
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
     if (!FTableManagerLocks || FIsWriting || FDataFile.InMemory) return;
@@ -561,8 +561,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits for the end of other users' transactions on the table, which may also lock records that
-// they don't change. Returns false if this takes too long.
+// Waits for the end of other users' transactions on the table, since a transaction may also lock
+// records that it doesn't change. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -715,8 +715,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
 }
 
-// Writes many changed blocks without the journal, which would take twice the time and block all
-// other writers of the folder.
+// If many blocks have changed, writes them without the journal. The journal would take twice the
+// time, and block all other writers of the folder.
 void TKarteiTableManager::FlushIfTooMuchForJournal() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
@@ -735,8 +735,8 @@ bool TKarteiTableManager::HasUnwrittenChanges() {
     });
 }
 
-// Writes the changes of all these tables together, with a new stamp in each data header, by which
-// other users notice them. After a failure, all changes stay in memory.
+// Writes the changes of all these tables together. Each data header gets a new stamp, by which
+// other users notice the changes. If writing fails, all changes stay in memory.
 bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
     // The blocks that were written without the journal must be on the disk before the headers that

@@ -3,9 +3,7 @@
 // All cursors of a database share one table manager for the table, on one thread at a time. Using
 // its three files needs the read lock or the write lock.
 //
-// What was read stays in memory until a new lock shows that another PC or session has written to
-// the table. If many blocks had to be read one by one, the rest of the data and index file is read
-// at once.
+// What was read stays in memory until a new lock shows that another user has written to the table.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -70,8 +68,8 @@ public:
     int LastBlobUpdateStamp() const { return Stamp(FBlobFile); }
 
     // Only the database manager calls these functions. With systemOpen, the engine opens the table
-    // for itself, which doesn't count as a user. After its last user has left, the table is closed,
-    // except in a transaction or if the database keeps its tables open.
+    // for itself, which doesn't count as a user. After its last user has left, the table is closed.
+    // It stays open in a transaction, or if the database keeps its tables open.
     void OpenTable(bool systemOpen, bool doHeaderChecks);
     void CloseTable(bool freeIfTemporary, bool systemOpen);
     // Creates a table, or replaces one that isn't open, and opens it exclusively for its first
@@ -104,9 +102,9 @@ public:
     TValidHeaders RepairHeaders(const TKarteiLogEvent& log, bool verifyOnly);
 
     // Locks. ReadLockTable(), WriteLockTable(), LockRecord() and LockTable() return true if other
-    // users have changed the table: the cached blocks are discarded, and cursors must find their
-    // positions again. If a lock fails, these functions throw and hold no new lock. Exclusive and
-    // read-only tables need no locks.
+    // users have changed the table. The cached blocks are then discarded, and cursors must find
+    // their positions again. If a lock fails, these functions throw and hold no new lock. Exclusive
+    // and read-only tables need no locks.
 
     bool ReadLockTable();
     void ReadUnlockTable(); // does nothing if it isn't held
@@ -148,15 +146,15 @@ public:
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. Until the client unlocks its records
-    // itself, its changes to them throw KARTEI_REMOTECOMMLOST. If a table lock or semaphore was
-    // released, all its changes throw this error.
+    // Releases the locks of a client that can't be reached. If the client then changes a record
+    // that it had locked, this throws KARTEI_REMOTECOMMLOST until the client unlocks the record. If
+    // a table lock or semaphore was released, all changes by the client throw this error.
     void RevokeLocks();
     void CheckRecordLockNotLost(int recordNum) const;
 
-    // Writes all changes, and the headers that have changed or are forced. Writes everything or
-    // nothing, except for large amounts of data in an exclusive table. In a transaction, only marks
-    // the headers as changed.
+    // Writes all changes, and the headers that have changed or are forced. In a transaction, writes
+    // nothing, but marks forced headers as changed. A failed write is undone, except for an
+    // exclusive table with many changes.
     void FlushBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
                       bool forceBlobHeader, bool forceOSFlush = false);
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
@@ -220,7 +218,7 @@ private:
     void UndoFailedWrite();
     bool HasUnwrittenChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // Includes FDiscardCount, since discarding changes gives the file an old stamp back.
+    // Includes FDiscardCount: when changes are discarded, the file has an old stamp again.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FDiscardCount * 65536u);

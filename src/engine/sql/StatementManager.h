@@ -5,7 +5,7 @@
 //     statement.ExecuteStatement(parameters);
 //     database.RemoveStatementManager(statement);
 //
-// The database owns the statement. Texts are 8-bit. Only one thread at a time may use a statement.
+// The database owns the statement. Only one thread at a time may use it. Texts are 8-bit.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -70,7 +70,7 @@ public:
         int RowsAffected = 0;
         std::string PlanText;
     };
-    const TExecuted& Executed() const { return FExecuted; } // figures of the last execution
+    const TExecuted& Executed() const { return FExecuted; }
 
     TKarteiDatabaseManager& Database() const { return FDatabase; }
     [[noreturn]] void ExecuteError(const std::string& message) const; // throws KARTEI_SQLEXEC

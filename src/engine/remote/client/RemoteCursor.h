@@ -1,5 +1,4 @@
-// A cursor on a table of a server, where another cursor does the work. Each reply contains the new
-// position.
+// A cursor on a table of a server, where another cursor does the work.
 //
 // The client itself handles fields, keys, conditions in text form and the contents of open BLOBs.
 // Its table manager has the table's headers and definitions, but no files.
@@ -136,8 +135,7 @@ public:
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
-    // Whole tables and indexes (RemoteTables.cpp). See also maintenance/TableWork.h and
-    // transfer/Streams.h.
+    // Whole tables and indexes (RemoteTables.cpp)
 
     void CreateTable(const TKarteiTableDefinition& definition, bool overwriteExisting);
     void AlterTable(const TKarteiTableDefinition& definition, bool suppressBackups);

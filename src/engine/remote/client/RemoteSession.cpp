@@ -404,8 +404,7 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
     return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
 }
 
-// If the reply is lost, rolls back later: the server may have started a transaction that the client
-// would never commit.
+// If the reply is lost, rolls back later, since the server may have started the transaction.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) QueueRelease(REQUEST_ROLLBACKTRANS, id);

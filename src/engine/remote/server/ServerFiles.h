@@ -1,8 +1,8 @@
 // Checks which files on the server a client may use, and returns their full paths. Names are UTF-8,
 // and relative to the database's folder. Throws KARTEI_REMOTENOTAUTH if a file isn't allowed.
 //
-// For the in-memory database, only administrators may use files. Rights can't protect the files,
-// since every user has all rights on this database.
+// For the in-memory database, only administrators may use files, since every user has all rights on
+// this database.
 #pragma once
 
 #include <string>

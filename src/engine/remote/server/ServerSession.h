@@ -1,5 +1,4 @@
-// A client's session on the main port. It has an engine session of its own, the handles of the
-// client's cursors and statements, and the user's rights.
+// A client's session on the main port, with the handles that the client uses and the user's rights.
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"
