@@ -52,8 +52,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// Tests whether the folder's server answers. If it was silent, repeats the test until it succeeds,
-// since file accesses could hang again, and then runs the pending work.
+// Tests whether the folder's server answers. If the folder was silent, repeats the test until the
+// server answers, and then runs the pending work.
 void TFolderAnswer::PollAndRunPendingWork() {
     bool isReached = IsStorageAnswering(FFolder);
     std::unique_lock lock(FSection);

@@ -25,12 +25,11 @@ public:
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
-    // Runs `work`, or postpones it if the folder doesn't answer: a thread then runs it before the
-    // folder counts as answering again. `work` must not throw.
+    // If the folder answers, runs `work` at once. Otherwise a thread runs `work` when the server is
+    // back, before Answers() returns true again. `work` must not throw.
     void RunWhenAnswering(std::function<void()> work);
 
-    // How long Answers() relies on the last answer. Asking the server before each file call would
-    // be slow.
+    // How long Answers() relies on the last answer. Asking before each file call would be slow.
     static constexpr std::chrono::milliseconds RecentTime{100};
     static inline std::chrono::milliseconds Patience{3000}; // shorter in tests
 

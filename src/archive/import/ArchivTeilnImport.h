@@ -32,8 +32,8 @@ constexpr int IOFIdNr = 37;
 } // namespace ArTeilnFeld
 
 // Finds the runner of a line by card number, name or database id. Letter case counts only if
-// several runners fit. Use a new object for each run, and write a runner only after Find() was
-// called for his line.
+// several runners fit. Use a new object for each import. Call Find() for a line before you write
+// its runner.
 //
 // With needsName the name must fit too, since cards change hands and every source has its own ids.
 // A search by name ignores runners with another year of birth.
@@ -43,8 +43,9 @@ public:
     // ArTeiln::ChipNr, ChipNrDaze or Name. Any other value means the database id.
     TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField, bool needsName = false);
 
-    // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line that lacks the
-    // card number, name or id, that fits several runners, or with mustExist that fits none.
+    // Returns the runner's IdNr. If no runner fits, returns std::nullopt or, with mustExist,
+    // rejects the line. Also rejects a line that fits several runners or has no value to search
+    // for.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
     // Remembers that the line belongs to this runner. Another line with his name then only finds
     // him if club or card agree too.

@@ -173,8 +173,7 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// If there is no number, clears the field only if `clearIfMissing` is set, as for files that this
-// program has exported: there, an empty value means "none".
+// Without a number, keeps the field's value unless `clearIfMissing` is set.
 static void SetNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
     if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }

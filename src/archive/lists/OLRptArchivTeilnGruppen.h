@@ -11,8 +11,8 @@ public:
 protected:
     using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
 
-    // Sets the table whose records are the groups, such as the clubs. The selection and the
-    // runners' table must also have its key field.
+    // Sets the table of the groups: clubs or classes. Its key field must also exist in the runners'
+    // table and in the list where the user selects groups.
     void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 

@@ -6,14 +6,14 @@
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "data/race/ListClub.h"
 
-// Writes the number of runners in each club or class, by which teilnDB must be sorted. nameColumn
-// gets the translated captions.
+// Writes the number of runners in each club or class. teilnDB must be sorted by club or class.
+// nameColumn is for captions such as "Gesamt".
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)
         : report_(report), teilnDB_(teilnDB), nameColumn_(nameColumn) {}
 
-    // Begins the list with a line for the runners without a club or class, if there are any.
+    // Writes a line for the runners without a club or class, if there are any.
     void BeginWithUngroupedLine(const QString& withoutText);
     void WriteCountLine(TReportFelder zeile, int nr);
     void WriteTotals(const QString& groupsText, int allGroups) const;

@@ -308,8 +308,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         ConfirmDeletionOrAbort(ActiveTable());
         DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
-    // Focuses the next row of the grid, not the table's next record: users may delete one duplicate
-    // after the other.
+    // Focuses the grid's next row, not the table's next record. In a sorted grid, the next row may
+    // be another duplicate to delete.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();

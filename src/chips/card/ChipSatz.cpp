@@ -76,8 +76,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Converts a punch from competition time to weekday and time of day. Keeps the card's own weekday
-// if it fits the competition time, since the competition's date may be wrong.
+// Converts a punch from competition time to weekday and time of day. Keeps the card's weekday if it
+// fits the time. A computed weekday is wrong if the competition's date is.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);

@@ -86,8 +86,8 @@ public:
 
     // --- Times. Special values such as Zeit::Credited stay unchanged ---
 
-    // Converts weekday and time of day into a competition time. In a competition of up to 24 hours,
-    // the result is less than a day from the zero time.
+    // Converts weekday and time of day into a competition time. If the competition lasts up to 24
+    // hours, drops whole days from the result.
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
     // Converts a competition time into day and time of day. The day is 0 for Sunday, 7 for the next
@@ -122,11 +122,11 @@ public:
     // No filter may hide the card's records. Afterwards its first record is the current one.
 
     bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
-    // Reads IdNr's card, whose first record must be the current one. Faster than ReadFromDB() for a
-    // whole table.
+    // Reads the card of the runner IdNr. chipDB must be at the card's first record. Faster than
+    // ReadFromDB() for a whole table.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card without its placeholders. Uses the caller's transaction, if any. In a log,
-    // never replaces an earlier card.
+    // Writes the card, but no placeholders. Uses the caller's transaction, if any. If isLogDB is
+    // set, adds the card to the log and keeps earlier cards.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.

@@ -51,9 +51,9 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the finish punch is left from last week. Cards store only weekdays, so old
-// punches may seem to be later than the readout. If only the finish punch does, its station's clock
-// is ahead.
+// Returns whether the finish punch is left from last week. Cards store only weekdays, so an old
+// punch may seem to be later than the readout. If only the finish punch seems later, the finish
+// station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -81,8 +81,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Doesn't simply match the first punch at each control: a runner who punches the last control on
-// the way out would miss all others.
+// Finds the longest match. If the first punch at each control counted, a runner who punches the
+// last control on the way out would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -133,7 +133,7 @@ bool TChipSatz::CheckCode() {
 }
 
 // Moves credited punches to the places of missing controls. After a change of course, they may be
-// in the wrong place on the card.
+// in the wrong place.
 void TChipSatz::MoveCreditedPunchesIntoPlace() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

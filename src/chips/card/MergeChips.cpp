@@ -21,7 +21,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Also stores secondChipNr in ChipNrBck, unless this field already has the number of a stored card.
+// Also stores secondChipNr in ChipNrBck, unless this field has the number of a stored card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
@@ -50,8 +50,8 @@ void StoreSecondChipNrInBckTeam(TStaffelTables& db, int lNr, int chipNr, int mer
     db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-// Deletes the runner's read card and card number, unless he has another card by now. Deletes a
-// reserve team as a whole.
+// Deletes the runner's card and card number or, in a reserve team, the whole team. If the runner
+// has another card by now, does nothing.
 void DeleteCardAndChipNrOrReserve(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
@@ -66,7 +66,7 @@ void DeleteCardAndChipNrOrReserve(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// Ignores errors, since the merge works without the club for additional cards.
+// Ignores errors, since cards can be merged without this club.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

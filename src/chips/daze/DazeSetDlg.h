@@ -1,7 +1,7 @@
-// Dialogs that show the status of a Daze unit, set its clock and erase its memory. They send the
-// result to their owner as TStationResultMsg.
+// Dialogs that show the status of a Daze unit, set its clock and erase its memory. They report the
+// results to their owner as TStationResultMsg.
 //
-// The OK button reads the status again. Derived dialogs read the unit's backup memory instead.
+// The OK button reads the status again or, in derived dialogs, the unit's backup memory.
 #pragma once
 
 #include "chips/daze/DazeTreiber.h"

@@ -69,8 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Stores only a device that was proven to work, since it is preferred next time. Former versions
-// stored any device, without "PortProven".
+// Stores only a device that was proven to work. "PortProven" marks such a device, since former
+// versions stored any device.
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);

@@ -78,8 +78,8 @@ public:
     // Makes items[index] the current device. If the port of another device is open, closes it.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
-    // Returns `index` if its port can be opened, otherwise the first entry whose port can be
-    // opened, stations first, or -1 if there is none.
+    // Returns the first entry whose port can be opened, or -1 if there is none. Tries `index`
+    // first, then stations, then all other entries.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();

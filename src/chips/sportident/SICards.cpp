@@ -184,8 +184,9 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses a card's block numbers from the block count, since backups don't store them. A backup has
-// all blocks, those with punches, or MinBlockCount. With another count, only block 0 is certain.
+// Guesses a card's block numbers, which backups don't store, from the number of blocks. A backup
+// has all blocks, only the blocks with punches, or the first MinBlockCount blocks. Otherwise only
+// block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

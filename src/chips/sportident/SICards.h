@@ -15,8 +15,8 @@ using TSICardBlocks = std::map<int, QByteArray>; // by block number
 // Returns the block to read next; std::nullopt if the card is complete or its kind is unknown.
 std::optional<int> NextSIBlock(TSICardFamily family, const TSICardBlocks& blocks);
 
-// Returns std::nullopt if blocks are missing or the kind is unknown. A card 5 only stores times of
-// a 12-hour clock, so its punches get the last such times before leseZeit.
+// Returns std::nullopt if blocks are missing or the kind is unknown. The 12-hour times of a card 5
+// become the last possible moments before leseZeit.
 std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICardBlocks& blocks,
                                              const QDateTime& leseZeit);
 
@@ -24,6 +24,6 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Moves the 12-hour times of a card 5 to the last such times before `latest`. For station backups,
-// which may be read days after the race.
+// Moves the times of a card 5, which have 12 hours and no date, to the last possible moments before
+// `latest`. Backups need this, since they may be read days after the race.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

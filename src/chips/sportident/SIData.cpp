@@ -76,7 +76,7 @@ TSIPunch DecodeExtendedRecord(const QByteArray& record, int codeNr) {
                       DecodeSITime(dayByte, SINumber(record, 5, 2), SINumber(record, 7)));
 }
 
-// The record has the card's low bytes (2), seconds (2), day byte (1) and the card's high byte (1).
+// The record has card number (low 2 bytes), seconds (2), day byte (1) and card number (high byte).
 TSIPunch DecodeShortRecord(const QByteArray& record, int codeNr) {
     return BuildPunch(codeNr, SINumber(record, 5) << 16 | SINumber(record, 0, 2),
                       DecodeSITime(SINumber(record, 4), SINumber(record, 2, 2)));

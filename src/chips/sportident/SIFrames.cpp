@@ -23,8 +23,8 @@ std::optional<TSIFrame> DecodeAndRemoveFrame(QByteArray& input, bool isStale) {
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
     if (input.size() < size || SINumber(input, size - 1) != End) {
-        // Only the frame's beginning is skipped: the length may be wrong, and the next frame may
-        // begin within these bytes.
+        // Skips only the first two bytes. If `length` is wrong, the next frame may begin within the
+        // rest.
         input.remove(0, 2);
         return TSIFrame{};
     }

@@ -21,8 +21,8 @@ constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for a card's readout
 
 constexpr int Tries = 3;
-// Refusals after which a command fails. A station lying on the connected one refuses a few commands
-// while it wakes up.
+// A command is repeated until it was refused this often. A station that lies on the connected one
+// refuses a few commands while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -483,8 +483,8 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches lost between the last received one and `address`. Includes the record at
-// lastAddress: the last received punch may end there, so that a lost one begins there.
+// Requests the punches lost between the last received punch and `address`. Also requests the record
+// at lastAddress: if the last received punch ended there, a lost punch begins there.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

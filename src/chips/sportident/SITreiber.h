@@ -1,10 +1,11 @@
 // Drives SportIdent stations of series 7 and later with the extended protocol. Older stations cause
 // ChipFehler::ReadError.
 //
-// An inserted card is read into ControlcardListe, and confirmed by SetSignal(). With
-// ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
-// OpTyp::Control or OpTyp::Impuls. Call ReadPostenDaten() first, so that a few punches lost in
-// transmission can be read from the station's memory.
+// An inserted card is read into ControlcardListe, and confirmed by SetSignal().
+//
+// If ReceivingPunches is set, the punches of a station in autosend mode are added to PunchListe as
+// OpTyp::Control or OpTyp::Impuls. Call ReadPostenDaten() after opening the port: then punches lost
+// in transmission are read from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"

@@ -44,14 +44,14 @@ public:
     virtual void CollectVarianten(const TRecord&) {}
     // Counts failures, and writes them into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
-    // Call this after the last record. `previous` is the state before the import.
+    // Gives the variants of renamed courses their previous numbers, since runners refer to variants
+    // by number. Also adds the variants that only the previous course has. A course counts as
+    // renamed if the import has replaced it on a leg by a new course.
     //
-    // If a leg's course has a new name in the file, the import has added it as a new course. Gives
-    // its variants the numbers that they had in the previous course, since runners refer to these,
-    // and adds the variants that only the previous course has.
+    // Call this after the last record. `previous` is the state before the import.
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
-    // Call this after MergeVariantenOfRenamedBahnen(). If two variants have the same imported name,
-    // only the one from the file keeps it, since distributions find variants by name.
+    // Call this after MergeVariantenOfRenamedBahnen(). If two variants of a course have the same
+    // imported name, clears the name of the variant that the file lacks.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
@@ -92,9 +92,9 @@ protected:
                           const TOptionalText& ziel);
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. If the file lists several courses for the
-    // class without naming legs (areLegsStated is false), legs that have one of these courses keep
-    // it, and the others get none.
+    // Assigns the current course to legs of a class. Exception: the file lists several courses for
+    // the class without naming legs (areLegsStated is false). Then a leg keeps its course if the
+    // file lists it, and otherwise gets none.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();

@@ -69,8 +69,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     RejectIfNrOrBezTaken(first, ComputeTargetBahnNr(first, isNew), isNew);
 }
 
-// If runners already have variants, gives the record the variant numbers of the stored course: in
-// files from IOF XML 2.0.3, an inserted variant changes the numbers of those after it.
+// Replaces the record's variant numbers by the stored ones, to which runners refer. In files from
+// IOF XML 2.0.3, an inserted variant changes the numbers of all later variants.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -120,8 +120,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers are only
-// positions in the file.
+// Finds a course of another program only by name, since its number is just its position in the
+// file.
 bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
@@ -196,8 +196,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. Other programs (isOwnExport is false) may
-// write "H21" at several courses, without naming legs; AssignTo() handles this.
+// "H21|2" assigns the course to leg 2, "H21" to all legs. In files of other programs (isOwnExport
+// is false), several courses may have "H21": see AssignTo().
 bool TBahnImportCSV::AssignBahnToKat(const QString& katAndLeg, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = katAndLeg.contains('|') ? katAndLeg.lastIndexOf('|') : katAndLeg.size();

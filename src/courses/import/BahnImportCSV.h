@@ -1,5 +1,5 @@
-// Imports courses from the program's own CSV layout "QV0015", without its header. A record has a
-// line for the course, one for its classes, one for each part, and EndOfRecord.
+// Imports courses from the program's own CSV layout "QV0015". A record has a line for the course,
+// one for its classes, one for each part, and the end mark EndOfRecord.
 #pragma once
 
 #include "courses/import/BahnImport.h"
@@ -8,7 +8,7 @@ class TBahnImportCSV : public TBahnImport {
 public:
     using TBahnImport::TBahnImport;
 
-    static constexpr int HeaderLines = 3;
+    static constexpr int HeaderLines = 3; // skipped by the caller
 
     QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const override;
     void CheckRecord(const TImportLine& first) override;

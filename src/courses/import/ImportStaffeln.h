@@ -25,11 +25,11 @@ public:
     // Adds an empty place for an extra runner. Returns its LNr.
     int AppendXtraPlace(TStaffel& staffel, int leg);
 
-    // Stores the forking in all records of the runner at lNr. If no map is printed for him, stores
-    // it for the leg's first runner instead.
+    // Stores the forking in all records of the runner at lNr or, if no map is printed for him, of
+    // the leg's first runner.
     //
-    // Extra runners on the leg who have no forking of their own get it too. Exception: an extra
-    // runner's forking isn't shared if the first runner has his own.
+    // Extra runners who have no forking of their own share the first runner's forking. If the first
+    // runner has none of his own either, they share the forking of the runner at lNr.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records: the leg's own and an extra runner's.

@@ -12,8 +12,8 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Whether to delete the old controls together with the courses. If the file lacks a control,
-    // its assigned spare controls are deleted too.
+    // Whether to delete the old controls together with the courses. A deleted control that the file
+    // lacks also loses its spare controls.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };

@@ -91,9 +91,9 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// If the file numbers the leg's runners from 2, number 1 is the first place, which was empty at the
-// export. If it numbers them from 1, but a card of the leg was read since, rejects the line: the
-// readout has moved the runner who counts to the first place, so nobody knows who was number 1.
+// If the file has no runner 1 on the leg, number 1 is the leg's first place, which was empty at the
+// export. If the file has a runner 1, but a card of the leg was read since the export, rejects the
+// line: the readout puts the runner who counts into the first place, so runner 1 is unknown.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -200,8 +200,8 @@ std::optional<int> TVerteilungImport::FindTbNrByName(const QString& name, int ba
     return numbers.first();
 }
 
-// Returns whether no other name in the file has the same beginning as `name`. Older versions stored
-// only this beginning of a long name.
+// Returns whether no other name in the file equals `name` after truncation. Older versions stored
+// long names truncated.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

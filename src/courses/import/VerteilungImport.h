@@ -38,8 +38,8 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // bib number and leg
-    // Returns the LNr of the leg's runner with the number `order` in the file. Adds a place if one
-    // is missing. This program's CSV files also number empty places; IOF XML numbers these last.
+    // Returns the LNr of the leg's runner with the number `order` in the file. If the leg has too
+    // few places, adds one. IOF XML numbers empty places after the runners.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the LNrs of the leg's runners in the order in which IOF XML numbers them. Rejects the
     // line if this order is unknown.

@@ -29,9 +29,9 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-// Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get `chosen` if
-// they all had the same course, or if it has as many variants as the class has legs. If `chosen` is
-// in simple mode, legs without a course get it too.
+// Returns the courses of a class's legs after `chosen` was set for leg 1. If all legs had the same
+// course, or `chosen` has as many variants as the class has legs, all legs get `chosen`. Otherwise,
+// in simple mode, legs without a course get `chosen`.
 QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 

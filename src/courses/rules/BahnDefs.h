@@ -13,8 +13,8 @@ struct TBahnDef {
     bool SimpleModus = false;
     int AnzTb = 0;
     int AnzVar = 0;
-    // Parts in which all variants have the same controls, such as a common end. Any letter is right
-    // there in a runner's forking. Set by ComputeUnforkedTeile().
+    // Parts in which all variants have the same controls, such as a common end. In these parts, a
+    // team's runners may all have the same letter. Set by ComputeUnforkedTeile().
     QSet<int> UnforkedTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }

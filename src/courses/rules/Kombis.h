@@ -13,8 +13,8 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString FormatKombi(const TKombi& kombi); // without the imported name
-// Returns the runner's forking as a number or as letters, as the course requires. Empty if he has
-// none. If the course has only one forking, returns it.
+// Returns the runner's forking as letters or number, or an empty text if he has none. If the course
+// has only one forking, every runner has it.
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his forking.
 QString StoredKombiText(const TKombi& kombi);
