@@ -26,7 +26,7 @@ public:
     }
 
     // If the folder answers, runs `work` at once. Otherwise a thread runs `work` when the server is
-    // back, before Answers() returns true again. `work` must not throw.
+    // back, before Answers() returns true. `work` must not throw.
     void RunWhenAnswering(std::function<void()> work);
 
     // How long Answers() relies on the last answer. Asking before each file call would be slow.

@@ -12,7 +12,7 @@ protected:
     using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
 
     // Sets the table of the groups: clubs or classes. Its key field must also exist in the runners'
-    // table and in the list where the user selects groups.
+    // table and in the user's selection.
     void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 

@@ -308,8 +308,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         ConfirmDeletionOrAbort(ActiveTable());
         DeleteWithAdressenOrAbort(this, ActiveTable(), AdressDB);
     }
-    // Focuses the grid's next row, not the table's next record. In a sorted grid, the next row may
-    // be another duplicate to delete.
+    // Focuses the grid's next row, possibly the next duplicate to delete. The table's next record
+    // may be elsewhere.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();

@@ -76,8 +76,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Converts a punch from competition time to weekday and time of day. Keeps the card's weekday if it
-// fits the time. A computed weekday is wrong if the competition's date is.
+// Converts a punch's competition time to weekday and time of day. Keeps the card's weekday if it
+// fits the time. The weekday computed from the competition's date may be wrong.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
@@ -218,7 +218,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// If Start isn't set, the times in Stempel must already count from the start.
+// If Start isn't set, the times in Stempel must count from the start.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

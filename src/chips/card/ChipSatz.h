@@ -125,8 +125,8 @@ public:
     // Reads the card of the runner IdNr. chipDB must be at the card's first record. Faster than
     // ReadFromDB() for a whole table.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card, but no placeholders. Uses the caller's transaction, if any. If isLogDB is
-    // set, adds the card to the log and keeps earlier cards.
+    // Writes the card, but no placeholders. Uses the caller's transaction, if any. In a log, keeps
+    // earlier cards.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.

@@ -36,7 +36,7 @@ TCardRun TChipSatz::BuildCardRun() const {
 }
 
 // Returns whether the finish punch is more than half a day later than the last control. Returns
-// false if their times of day are close together: then a station probably has a wrong date.
+// false if the times of day are close: then a station's date is probably wrong.
 static bool IsZielOfLaterDay(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
@@ -52,8 +52,8 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
 }
 
 // Returns whether the finish punch is left from last week. Cards store only weekdays, so an old
-// punch may seem to be later than the readout. If only the finish punch seems later, the finish
-// station's clock is ahead.
+// punch may seem later than the readout. If only the finish punch seems later, the finish station's
+// clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -81,8 +81,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match. If the first punch at each control counted, a runner who punches the
-// last control on the way out would miss all others.
+// Finds the longest match of punches and controls. The first punch at each control isn't enough: a
+// runner may punch the last control on the way out.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -132,8 +132,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// Moves credited punches to the places of missing controls. After a change of course, they may be
-// in the wrong place.
+// Moves credited punches to the places of missing controls. After a change of course, their places
+// may be wrong.
 void TChipSatz::MoveCreditedPunchesIntoPlace() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

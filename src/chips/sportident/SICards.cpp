@@ -4,7 +4,7 @@
 
 namespace {
 
-// A station's clock may be ahead, even by an hour if it still has summer time.
+// A station's clock may be an hour ahead if it still has summer time.
 constexpr int ClockTolerance = 3600; // s
 
 TStempelRec PunchDatedBefore(const QDateTime& latest, int codeNr, int twelveHourZeit) {
@@ -184,9 +184,9 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses a card's block numbers, which backups don't store, from the number of blocks. A backup
-// has all blocks, only the blocks with punches, or the first MinBlockCount blocks. Otherwise only
-// block 0 is certain.
+// Guesses a card's block numbers, which backups don't store, from the block count. A backup has all
+// blocks, only those with punches, or the first MinBlockCount blocks. Otherwise only block 0 is
+// certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -24,6 +24,6 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Moves the times of a card 5, which have 12 hours and no date, to the last possible moments before
-// `latest`. Backups need this, since they may be read days after the race.
+// Moves the 12-hour times of a card 5 to the last possible moments before `latest`. Backups need
+// this, since they may be read days after the race.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

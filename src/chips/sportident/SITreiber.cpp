@@ -15,14 +15,13 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Pause after a command's first refusal. Later ones are longer, so that not all end while the
-// station is busy.
+// Pause after a command's first refusal. Later pauses are longer: the station may be busy.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for a card's readout
 
 constexpr int Tries = 3;
-// A command is repeated until it was refused this often. A station that lies on the connected one
-// refuses a few commands while it wakes up.
+// A command is repeated until it was refused this often. A station lying on the connected station
+// refuses a few commands while waking up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -208,7 +207,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Gives up after three seconds: a busy PC may keep missing the time between `from` and `to`.
+// Gives up after three seconds: a busy PC may always miss the time between `from` and `to`.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -483,8 +482,8 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches lost between the last received punch and `address`. Also requests the record
-// at lastAddress: if the last received punch ended there, a lost punch begins there.
+// Requests the punches lost between the last received punch and `address`. Includes the record at
+// lastAddress: if the last received punch ended there, a lost punch begins there.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

@@ -13,7 +13,7 @@
 
 #include <optional>
 
-// The ends of the backup memory, a ring buffer: addresses beyond the end continue at the start.
+// The ends of the backup memory, which is a ring buffer.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 

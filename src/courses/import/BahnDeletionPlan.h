@@ -21,6 +21,6 @@ private:
 // Deletes the courses, and removes them from the legs of the classes.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
-// Removes the spare controls assigned to deletedCodeNrs. If the import has added a control again,
-// keeps its spare controls. Returns the removed pairs: "31 -> 131".
+// After the import, removes the spare controls assigned to deletedCodeNrs. If the import has added
+// a control again, keeps its spare controls. Returns the removed pairs: "31 -> 131".
 QStringList DeleteOrphanedReservePosten(const TBahnTables& dbs, const QList<int>& deletedCodeNrs);

@@ -120,8 +120,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// Finds a course of another program only by name, since its number is just its position in the
-// file.
+// Finds a course of another program only by name, since the course's number is just its position in
+// the file.
 bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;

@@ -1,5 +1,5 @@
-// Imports courses from the program's own CSV layout "QV0015". A record has a line for the course,
-// one for its classes, one for each part, and the end mark EndOfRecord.
+// Imports courses from the program's CSV layout "QV0015". A record has a line for the course, one
+// for its classes, one for each part, and EndOfRecord.
 #pragma once
 
 #include "courses/import/BahnImport.h"

@@ -1,5 +1,5 @@
 // Imports courses from IOF XML 3.0, which XMLCondes.h converts into the lines below. Stores each
-// course family as one course in simple mode, with the family's courses as its variants.
+// course family as one course in simple mode, with the family's courses as variants.
 //
 //     ;number;name;family;km;climb;start;finish;31;32 …
 //     ##ci01##;family;class number;class name;leg;leg …

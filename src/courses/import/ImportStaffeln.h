@@ -28,8 +28,8 @@ public:
     // Stores the forking in all records of the runner at lNr or, if no map is printed for him, of
     // the leg's first runner.
     //
-    // Extra runners who have no forking of their own share the first runner's forking. If the first
-    // runner has none of his own either, they share the forking of the runner at lNr.
+    // Extra runners without a forking of their own share the first runner's forking. If the first
+    // runner has none of his own, they share the forking of the runner at lNr.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records: the leg's own and an extra runner's.

@@ -1,5 +1,5 @@
 // Finds and caches stored variants of courses in simple mode, for imports. If you change a variant
-// in the table, also change it in the list that Of() returns.
+// in the table, also change it in the list from Of().
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -8,7 +8,7 @@
 
 struct TVariante {
     int TbNr = 0;
-    QString ImportVar = {}; // a long name is shortened when it is stored
+    QString ImportVar = {}; // long names are stored shortened
     QList<int> Posten = {};
 
     bool operator==(const TVariante&) const = default;
@@ -27,7 +27,7 @@ public:
     QList<int> FindStoredTbNrs(int bahnNr, const QList<TVariante>& varianten);
     // Ignores case.
     QList<int> FindTbNrsByName(int bahnNr, const QString& name);
-    // Returns the name as the field stores it: if it is too long, shortened and with a hash.
+    // Returns the name as the field stores it: long names are shortened and get a hash.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.

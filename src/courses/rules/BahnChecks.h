@@ -17,8 +17,7 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks for confirmation if the course loses parts or variants, since their control lists are
-// deleted.
+// Asks for confirmation if the course loses parts or variants, with their control lists.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether more than a name, length or climb has changed.
 bool NeedsChipRecheck(const TDataSet& table);

@@ -32,8 +32,8 @@ public:
     QList<TKatAnz>
     CountTeilnehmerByKat(int bahnNr); // of the classes on this course, by class number
     QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
-    // Counts the runners for each forking, in the order of the forkings. The last entry may have an
-    // empty forking: it counts the runners without a valid forking.
+    // Counts the runners for each forking, sorted by forking. The last entry may have an empty
+    // forking: it counts the runners without a valid forking.
     QList<TKombiAnz> CountRunnersByKombi(const TBahnDef& bahn);
 
 private:

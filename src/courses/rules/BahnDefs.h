@@ -6,7 +6,7 @@
 #include <QMap>
 #include <QSet>
 
-// If the course doesn't exist, BahnNr is 0 and there are no parts.
+// BahnNr is 0 if the course doesn't exist.
 struct TBahnDef {
     int BahnNr = 0;
     QString Bez = {};
