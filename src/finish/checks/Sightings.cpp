@@ -221,8 +221,8 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfEarlierHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // The radio punches of a leg come from all its runners. Those without a card number belong to
-    // the runner who counts for the team. Those of a card without an owner may be his, too.
+    // A leg's radio punches may also come from extra runners. A punch without a card number belongs
+    // to the runner who counts for the team. A punch of an unknown card may belong to this runner.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;

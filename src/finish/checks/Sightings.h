@@ -34,8 +34,8 @@ struct TReadStation {
     int OldPunchCount = 0; // punches that aren't surely of this race
 };
 
-// Returns whether a runner with this start can have this finish. A finish less than a minute after
-// the start may be the handover itself, punched by a teammate with the same card.
+// Returns false if the finish is less than a minute after the start. Such a finish may be the
+// handover, punched by a teammate with the same card.
 bool CanBeZielAfterStart(int ziel, int start);
 
 class TSightings {
@@ -55,20 +55,19 @@ public:
     TSightingList SightingsOf(const TZielLaeufer& laeufer) const; // by stations, then by radio
     bool HasSharedChip(const TZielLaeufer& laeufer) const;
 
-    // Returns the runner's last start punch or, if he has neither this nor a start time, his check
-    // or clear punch.
+    // Returns the runner's last start punch. If he has neither a start punch nor a start time,
+    // returns his last check or clear punch.
     std::optional<int> FindSubstituteStart(const TZielLaeufer& laeufer) const;
-    // Returns the runner's first finish punch after `start`. An earlier finish punch belongs to a
-    // teammate with the same card.
+    // Returns a substitute for a missing finish time: the runner's first finish punch after
+    // `start`. An earlier finish punch belongs to a teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // Returns the last of the runner's finish punches without a reliable time: the time in the
-    // finish log is missing or guessed, or the leg's runner hasn't been chosen yet.
+    // Returns the runner's last finish punch for which the finish log has no reliable time. The
+    // time may be missing, guessed, or not yet assigned to one of the leg's runners.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 
-    // Returns whether a card or finish received at `read` counts for this race. Compares `read`
-    // with the current time or, after the race, with the time of the latest card or finish.
+    // Returns whether a card or finish received at `read` counts for this race.
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
@@ -86,7 +85,7 @@ private:
     bool IsOfEarlierHolder(const TSighting& punch, const TZielLaeufer& laeufer) const;
 
     const TRaceDay race_;
-    QDateTime latestReadout_;
+    QDateTime latestReadout_; // of a card or finish; during the race, the current time
     std::vector<TReadStation> stationList_;
     QHash<int, TSightingList> stationPunches_; // by chip, in the order of their times
     std::map<std::pair<int, int>, TSightingList> radioPunches_; // by team and leg

@@ -1,10 +1,10 @@
 // "Nicht gestartete Teilnehmer ermitteln": lists the runners who have neither a card nor a time,
-// and whom no start, check or clear station and no radio control has seen. After a question, marks
-// them as not started. The second button undoes this.
+// and whom no station and no radio control has seen. After a question, marks them as not started.
+// The second button undoes this.
 //
-// Nobody searches for a runner who is marked as not started. So a runner isn't marked if no station
-// of the chosen kinds was read out, if one of his punches may be of this race, or if his start is
-// still ahead.
+// A wrong mark is dangerous, since nobody searches for a runner who hasn't started. If no station
+// of the chosen kinds was read out, nobody is marked. A runner isn't marked either if one of his
+// punches may be of this race, or if his start is still ahead.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"

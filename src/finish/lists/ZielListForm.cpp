@@ -124,9 +124,9 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr that the row's runner has in `former`, the list before the last refresh, or
-// std::nullopt if he is new. Compares team, leg, name and card or, if these were corrected, the
-// IdNr.
+// Returns the IdNr of the row's runner in `former`, the list before the last refresh, or
+// std::nullopt if he is new. Compares team, leg, name and card. If nobody matches, compares the
+// IdNr, since the entry may have been corrected.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners

@@ -12,8 +12,8 @@ struct TManualResult {
     std::optional<int> Ziel = {}; // Zeit::Keine deletes it
     std::optional<int> NCKen = {};
 
-    // Returns the time to store, or std::nullopt if the stored time stays, e.g. if the official has
-    // set or withdrawn a result code and left the time empty.
+    // Returns the time to store, or std::nullopt if the stored time stays. It stays if the official
+    // has only set or withdrawn a result code.
     std::optional<int> ZielToStore(const TRaceZeit& stored) const;
     // Returns whether the runner would lose his stored time. If so, ask the user first.
     bool ClearsZiel(const TRaceZeit& stored) const;
@@ -22,10 +22,10 @@ struct TManualResult {
 // Stores the result for the current runner of teilnStDB, in one transaction. teilnDB must be on his
 // team, and katDB on its class.
 //
-// A time alone doesn't change a result code that people have set (ManualDecision.h). If the runner
-// hasn't started, also marks the runners who wait for his handover as not started.
+// A time alone doesn't change a result code that people have set (ManualDecision.h). If the typed
+// code is "not started", also stores it for the runners who wait for this runner's handover.
 //
-// Calls isValid() once other PCs can't change teams or settings any more. If isValid() returns
-// false, stores nothing and returns false.
+// Calls isValid() while other PCs can't change teams or settings. If isValid() returns false,
+// stores nothing and returns false.
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TManualResult& typed, const std::function<bool()>& isValid);

@@ -81,8 +81,8 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// If the user types another bib number, discards the values that Save() has refused. Asks whether
-// other values belong to the new number.
+// If the bib number has changed and Save() has refused the typed values, discards them. If they
+// weren't saved yet, asks whether they belong to the new number.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -168,8 +168,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, aborts so that the user checks the typed time. A time from the
-// clock stays valid.
+// If the time settings have changed, the user must check a typed time. A time from the clock stays
+// valid.
 void TRunnerEntryForm::ApplyNewSettingsAndAbortIfTyped() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

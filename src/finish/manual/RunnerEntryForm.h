@@ -2,7 +2,7 @@
 // provides a bar with bib number, leg and time, and the choice among extra runners. After an entry,
 // the leg stays, and the time is cleared.
 //
-// A window adds its own edits to BottomPanel, and saves in SaveEntry:
+// A window adds further input controls to BottomPanel, and saves in SaveEntry:
 //
 //     CheckInputs({fld_StartNr});
 //     const int leg = LocateTeamAndCheckLeg();
@@ -42,8 +42,8 @@ protected:
     int LocateTeamAndCheckLeg(); // also locates the class; returns the leg
     void CheckZielIsTyped();
     void LocateRunnerOrAbort(int leg);
-    // Returns the typed time as a competition time. In a race of more than 24 hours, deduces its
-    // day from `start` or, without it, from the current time (TRaceDay).
+    // Returns the typed time as a competition time. In a race of more than 24 hours, deduces the
+    // day from `start`, or from the current time if `start` is missing (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void RejectInputAndAbort(QWidget* control,
                                           const QString& text); // translates `text`

@@ -1,8 +1,8 @@
 // A panel in which the user chooses between the runners of a leg, if its class allows extra
-// runners. It replaces the selection of the report window.
+// runners. It takes the place of the window's selection panel.
 //
-// Input is saved in two passes. If the first pass finds several runners, it shows them and aborts.
-// When the user has chosen one, OnChosen makes the window save again:
+// Input is saved in two passes. If the first pass finds several runners, it shows the panel and
+// aborts. When the user has chosen a runner, OnChosen makes the window save again:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
 //     … XtraChoice.LocateRunnerOrAbort(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
@@ -24,7 +24,7 @@ public:
     void Hide();
 
     // Makes the leg's runner the current record of teilnStDB. teilnDB must be on the team, and
-    // katDB on its class. Aborts if there is no runner, or if there are several and none is chosen.
+    // katDB on its class. Aborts if the leg has no runner, or if it has several and none is chosen.
     void LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                              TDataSet& clubDB, int leg);
 
@@ -34,8 +34,8 @@ public:
 
 private:
     QVariant ChosenRunnerOrAbort();
-    // Finds the chosen runner even if his IdNr has changed. Aborts if he isn't on the leg any more.
-    // Pass null as `runner` if his record is gone.
+    // Moves the table `runner` to the chosen runner, even if his IdNr has changed. Aborts if he has
+    // left the leg, or if `runner` is null because his record is gone.
     void LocateChosenRunnerOrAbort(TKarteiTable* runner);
     QVariant FindRunnerOrAbortIfSeveral(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                         TDataSet& katDB, TDataSet& clubDB, int leg);

@@ -3,8 +3,8 @@
 
 #include "data/race/RaceLegs.h"
 
-// Returns a translated warning about the runner of leg lNr, who finished at `ziel`: if the previous
-// runner has no finish or a later one, or if the chasing start isn't calculated. Returns an empty
-// text if the team has already dropped out or this runner didn't start. `ziel` may be Zeit::Keine,
-// and lNr that of an extra runner.
+// Returns a translated warning about the start of the runner with this lNr, or an empty text. Warns
+// if the previous runner has no finish or finished after `ziel`, or if the chasing start isn't
+// calculated. Doesn't warn if the team has already dropped out or the runner didn't start. `ziel`
+// is the runner's finish or Zeit::Keine.
 QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel);

@@ -37,8 +37,8 @@ struct TRunnerTimes {
 // Writes class, club with nation and region, team, bib number and the free fields.
 void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs);
 
-// Writes the columns of the team, and name, leg, card, start, finish and leg time. Returns the
-// times that it has written.
+// Writes the team's columns, and the runner's name, leg, card, start, finish and leg time. Returns
+// the written times.
 TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
                                 const TListFormats& formats,
                                 const TRunnerColumnOptions& options = {});

@@ -2,10 +2,10 @@
 // docs/card-server.md.
 //
 // A sender's first line is the password. A card is acknowledged only when the server's owner
-// reports that it is on the disk.
+// reports that the card is on the disk.
 //
-// The server keeps 64 connections. If another one comes, it closes the connection that has been
-// silent for longest, first among those that haven't logged in.
+// The server keeps 64 connections. If another one comes, the server closes a connection that hasn't
+// logged in. If all have logged in, it closes the one that has been silent for longest.
 #pragma once
 
 #include "chips/card/ControlCard.h"

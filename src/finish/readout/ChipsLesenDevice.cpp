@@ -81,11 +81,11 @@ std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     return ChipTreiber->ControlcardListe;
 }
 
-// Confirms the card in the reader, unless another card has arrived, which isn't in a log yet.
-// SetSignal(false) processes received data, and so may add a card to IncomingCards().
+// Confirms the card in the reader. If another card has arrived meanwhile, confirms nothing, since
+// the new card isn't in a log yet.
 void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
-    ChipTreiber->SetSignal(false);
+    ChipTreiber->SetSignal(false); // processes received data, and may add a card
     if (IncomingCards().empty()) ChipTreiber->SetSignal(true);
 }
 
