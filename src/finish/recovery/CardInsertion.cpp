@@ -81,8 +81,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// Gives the runner `idNr` the mate's card number. The mate gets the runner's former number when the
-// card is stored.
+// Gives the runner `idNr` the mate's card number. When the card is then stored for the mate, the
+// mate gets the runner's former number.
 void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -156,16 +156,16 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Changes `owner` to the runner whom the chip log names, unless he has another run or a user
-    // has taken this run away from him. Call it only if the run isn't stored for an entered runner.
+    // Changes `owner` to the runner whom the chip log names, unless he has another run. Call it
+    // only if `owner` doesn't have the card's run yet.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed = isNamed && LocateAndReadTeamAndLeg(db_, owner.IdNr) ==
                                                  LocateAndReadTeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
-            // A user has probably taken the run away from the runner whom the log names. So only
-            // another runner who is now entered with the card gets the run.
+            // A user has probably taken the run away from the runner whom the log names. So this
+            // runner doesn't get the run again, but another owner of the card does.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
@@ -184,8 +184,8 @@ private:
         });
     }
 
-    // Returns whether a runner other than the one in the log is now entered with the card, e.g.
-    // because the log is from another PC, where the IdNr belonged to another person.
+    // Returns whether another runner than the one in the log is now entered with the card. In a log
+    // from another PC, the IdNr may be that of another person.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&

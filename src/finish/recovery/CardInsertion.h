@@ -3,8 +3,8 @@
 // this order:
 //
 // - If the run is already stored for a runner or in the reserve class, it stays there.
-// - With KeepsAssignment, the runner in the log entry gets the card. Exceptions: he has another
-//   run, or only another runner is entered with the card.
+// - With KeepsAssignment, the runner in the log entry gets the card. This rule is skipped if he has
+//   another run, or if the card is now entered for another runner instead.
 // - Otherwise the runner is found as at the readout (CardOwner.h).
 //
 // A card from another race (RaceDay.h) replaces no result, and the runner in its log entry is
@@ -26,8 +26,8 @@ struct TInsertOptions {
     TInsertMode Mode = TInsertMode::InsertUpdate;
     bool IgnoresUnknown = false; // otherwise an unknown card gets a reserve team
     bool KeepsAssignment = false;
-    // If the card doesn't fit its runner's course, but fits that of the first teammate without a
-    // card, the teammate gets it: the two have mixed up their cards.
+    // Corrects mixed-up cards within a team. If the card doesn't fit its runner's course, but fits
+    // that of the first teammate without a run, the teammate gets the card.
     bool GuessesRunner = false;
     bool IsDazetag = false;      // see TReadCardOptions
     bool IsReaderMemory = false; // the log is a reader's memory, which has no reading times
@@ -38,6 +38,6 @@ struct TInsertedCard {
     TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr must be that of its log entry. A card read in the emergency mode was never
-// stored, so it is always inserted as with InsertUpdate, whatever options.Mode is.
+// The card's IdNr must be that of its log entry. If the card was read in the emergency mode,
+// ignores options.Mode and uses InsertUpdate, since the card was never stored.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -1,6 +1,6 @@
 // The dialogs that read the cards in the memory of a Daze unit into a chip log: see
-// StationDialog.h. They derive from the units' settings dialogs, but their first button reads the
-// memory. A reading can't be stopped.
+// StationDialog.h. They derive from the units' settings dialogs. Their OK button starts the
+// reading, which can't be stopped.
 #pragma once
 
 #include "chips/daze/DazeSetDlg.h"

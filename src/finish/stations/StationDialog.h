@@ -35,8 +35,8 @@ void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& 
 
 QString CountText(const QString& text, int count); // "Lese: 12"; translates `text`
 
-// Writes the cards of a memory to the chip log, and reports the result to the dialog's owner.
-// Counts cards that are damaged or can't be written as faulty, and also the memory's
-// `unusableCount` entries without a card. `chipLogDB` may be closed. Processes events.
+// Writes the cards of a device's memory to the chip log, and reports the result to the dialog's
+// owner. `unusableCount` is the number of the memory's entries without a card. They count as
+// faulty. `chipLogDB` may be closed. Processes events.
 void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTable& chipLogDB,
                       const std::vector<TBaseControlCard>& cards, int unusableCount);

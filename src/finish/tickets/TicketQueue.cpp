@@ -292,8 +292,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Turns composed sheets into waiting tickets again, for another printer or layout, or discards all.
-// Keeps a sheet that is being sent.
+// Turns the composed sheets into waiting tickets again, for another printer or layout. If
+// `discards` is true, discards all tickets instead. Keeps a sheet that is being sent.
 void TTicketQueue::RequeueSheetsOrDiscardAll(bool discards) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {

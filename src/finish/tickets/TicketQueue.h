@@ -14,9 +14,9 @@
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
 // have the record when the ticket is printed.
 //
-// Each sheet is a print job. Its tickets leave the queue only when the printer has accepted it.
-// Another thread sends the sheets to the printer in their order, so that a print service that
-// doesn't answer blocks nothing else. Only a PDF file is written at once.
+// Each sheet is a print job. Its tickets leave the queue when the printer has accepted the sheet.
+// Another thread sends the sheets, so that the window stays usable if the print service doesn't
+// answer. PDF files are written without this thread.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -45,8 +45,8 @@ public:
     TTicketMode Mode() const;
     int Count() const; // includes tickets that the printer hasn't accepted yet
 
-    // In the automatic mode, asks for printer and sheet. Without a printer, there are no tickets
-    // until the user chooses a mode. If the print service doesn't answer, the tickets wait.
+    // In the automatic mode, asks the user to confirm printer and sheet. If there is no printer,
+    // sets the mode None. If the print service doesn't answer, sets the mode Queue.
     void Start();
 
     // Adds a ticket for this runner, unless he has a waiting one or the mode is None.
@@ -88,7 +88,7 @@ private:
     void RequeueSheetsOrDiscardAll(bool discards);
 
     TBaseReportForm& form_;
-    // A sheet of tickets that the printer hasn't accepted yet. The first one in sheets_ is being
+    // A sheet of tickets that the printer hasn't accepted yet. The first sheet in sheets_ is being
     // sent.
     struct TSheet {
         QList<TTicket> Tickets;

@@ -25,8 +25,8 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
 }
 
 // Uses only the remainder of the difference divided by Period, since the folder's clock may be
-// years off or in another time zone. All PCs get about the same remainder: it jumps only at half a
-// period, and no time zone has such an offset.
+// years off or in another time zone. All PCs get about the same remainder: its sign changes at half
+// a period, and no time zone has such an offset.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;
