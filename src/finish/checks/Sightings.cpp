@@ -12,7 +12,6 @@ namespace {
 
 constexpr int ReadAhead = 200; // records
 
-// Returns false for stations at which no runner punches.
 bool IsPunchStation(int modeId) {
     const int withoutPunches[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
                                   SIMode::AirMaintenance, SIMode::Dongle};

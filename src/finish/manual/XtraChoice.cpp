@@ -127,8 +127,8 @@ QVariant TXtraChoice::ChosenRunnerOrAbort() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// If the chosen runner was changed or deleted, hides the list of runners and aborts. The next
-// attempt to save shows an updated list.
+// Before it aborts, hides the list of runners, so that the next attempt to save shows an updated
+// list.
 void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),

@@ -1,8 +1,7 @@
 // Receives cards from readers on other PCs over TCP. Each line of text contains one card: see
 // docs/card-server.md.
 //
-// A sender's first line is the password. A card is acknowledged only when the server's owner
-// reports that the card is on the disk.
+// A sender's first line is the password. A card is acknowledged only when it is on the disk.
 //
 // The server keeps 64 connections. If another one comes, the server closes a connection that hasn't
 // logged in. If all have logged in, it closes the one that has been silent for longest.

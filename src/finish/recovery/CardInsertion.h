@@ -1,6 +1,5 @@
 // Inserts a card of a chip log into the competition, as if it had been read at the finish. The log
-// may come from a readout on any PC, or from the memory of a reader. The card's runner is found in
-// this order:
+// may be from any PC or from a reader's memory. The card's runner is found in this order:
 //
 // - If the run is already stored for a runner or in the reserve class, it stays there.
 // - With KeepsAssignment, the runner in the log entry gets the card. This rule is skipped if he has

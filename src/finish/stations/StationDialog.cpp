@@ -34,8 +34,7 @@ QString CountText(const QString& text, int count) {
     return MLText(text) + ": " + QString::number(count);
 }
 
-// Writes the card to the log. Returns false if that fails. `error` keeps the text of the first
-// failure.
+// `error` keeps the text of the first failure.
 static bool WriteCard(TKarteiTable& log, const TBaseControlCard& card, QString& error) {
     try {
         if (!log.Active()) log.Open();

@@ -19,8 +19,8 @@
 
 static constexpr std::size_t FewTeams = 10; // up to this number, teams are read one by one
 static constexpr int MaxLocked = 3;
-// If reading all teams takes longer than Quick (ms), the next reading waits for FollowingShare
-// times the excess.
+// If reading all teams takes longer than Quick (ms), the next reading waits FollowingShare ms for
+// each ms beyond Quick.
 static constexpr int FollowingShare = 20;
 static constexpr int Quick = 50;
 
@@ -278,8 +278,8 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// Returns whether the runner's finish is the finish punch on his card, not this row's time. He may
-// have punched again up to three minutes after the row's punch.
+// Returns whether the finish punch on the runner's card counts instead of this row's time. The
+// punch on the card may be up to three minutes later than the row's.
 bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;

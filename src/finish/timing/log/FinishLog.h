@@ -12,10 +12,10 @@
 //   tries again.
 // - A correction and its finishes are stored together or not at all. In the emergency mode, the
 //   correction is stored even if the teams can't be reached.
-// - Typed finishes, finishes from cards and result codes set by people stay. Only "N Ang" (not
-//   started) is replaced.
-// - For a minute, new times and punches may move a time to another runner (PunchMatcher.h), unless
-//   people have assigned it, deleted the finish or set "N Ang".
+// - The log replaces no typed finish, no finish from a card and no result code set by people,
+//   except "N Ang" (not started).
+// - For a minute, new times and punches may move a time to another runner (PunchMatcher.h). The
+//   time stays if people have assigned it or changed its runner's finish.
 // - If a runner has several rows, the one applied last counts. If that row goes to another runner,
 //   the newest of the others counts. A time before the runner's start never counts.
 // - Rows of another race (RaceDay.h) are ignored.
@@ -42,8 +42,8 @@ struct TMeasuredTime {
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    // The zero time from which Zeit counts, if the competition's may change before the time is
-    // stored.
+    // The zero time from which Zeit counts. Set it if the competition's zero time may change before
+    // Zeit is stored.
     std::optional<int> Nullzeit = {};
     bool MayBeStored = false; // an earlier attempt may have stored the time
 };
@@ -69,9 +69,8 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called if a runner has lost his finish, or if a row has become a finish. The handler informs
-    // the PC that receives the finishes. After a correction, the caller itself sends the corrected
-    // row.
+    // Called if a runner has lost his finish, or if a row now counts as a finish. The handler
+    // informs the PC that receives the finishes. If you correct a row, send this row yourself.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -80,15 +79,15 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // Reads the changes of other PCs, writes pending times to their teams, and finds the runners of
-    // newly entered cards. May give the times of the last minute to other runners. Cheap if nothing
-    // has changed.
+    // Reads the changes of other PCs. Writes times whose team was locked before, and finds the
+    // runners of newly entered card numbers. Times of the last minute may move to other runners.
+    // Cheap if nothing has changed.
     void RefreshAndApplyPending();
-    // Call this after start times have changed or cards have got other runners. Writes pending
-    // times to the teams, and assigns the times and punches of a card to its new runner.
+    // Call this after start times have changed or cards have got other runners. Writes times that
+    // are now valid to the teams, and moves the times and punches of a card to its new runner.
     static void ApplyStartAndCardChanges();
-    // Call this after two runners of a team have exchanged legs and cards. Swaps the legs' times if
-    // the earlier leg has the later time, since times with a typed bib number don't move with the
+    // Call this after two runners of a team have exchanged legs and cards. If the earlier leg has
+    // the later time, swaps the two times: times with a typed bib number haven't moved with the
     // cards.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
@@ -96,8 +95,8 @@ public:
     static void AssignTimeByCardPunch(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
-    // Updates the team in Teams, or removes it there if it doesn't exist. Returns false if the
-    // tables can't be read.
+    // Reads the team into Teams, or removes a deleted team from Teams. Returns false if the tables
+    // can't be read.
     bool ReadTeamIfReachable(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a time for which only the bib number was typed: the leg on which the
@@ -193,8 +192,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
     bool IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const;
-    // If the next runner was so close that the two may have punched in the wrong order, and a place
-    // depends on it, returns his row. Otherwise returns nullptr.
+    // Returns the row of the next runner if the two may have punched in the wrong order and a place
+    // depends on it. Otherwise returns nullptr.
     const TLogRow* FindRivalJustBehind(const TLogRow& row) const;
     void ReadRowsWithoutEvents();
     void ReadChangedRows();
@@ -247,8 +246,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // Rows that other PCs have changed, as they were before. OnFinishLost and OnFinishGained report
-    // these changes too, since the other PCs may be unable to send them.
+    // The former versions of rows that other PCs have changed. This PC reports these changes too,
+    // since the other PCs may have no connection to the receiver PC.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // The period in which this PC reassigns recent times to runners. Each time or punch that this

@@ -231,12 +231,11 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// A person has assigned `time` to a runner. Returns the row with this runner's nearest punch, which
-// the caller moves to `time`.
+// A person has assigned `time` to a runner. Returns the row with this runner's nearest punch. The
+// caller moves the punch to `time`.
 //
-// Returns nullptr if the punch must stay in its row. This is so if a person has assigned the row's
-// measured time too, or if that time is a minute or more from `time`, which may then have a wrong
-// bib number.
+// Returns nullptr if the punch's row has a measured time that a person has assigned too, or that is
+// a minute or more from `time`. In the second case, the bib number of `time` may be wrong.
 const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -252,8 +251,8 @@ const TLogRow* TFinishLog::FindMovablePunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Returns the change that moves the punch out of the row `former`, to another time of the same
-// runner or to a new row.
+// Returns the change that puts the punch of the row `former` into another row of the same runner,
+// or into a new row.
 TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;

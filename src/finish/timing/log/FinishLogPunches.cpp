@@ -128,8 +128,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// If a leg has extra runners, people may have assigned a time only to the team and the leg. Assigns
-// the nearest such time to the runner of `punch`.
+// On a leg with extra runners, people may assign a time only to team and leg. Of these times, gives
+// the one nearest to `punch` to the runner who has punched.
 void TFinishLog::AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners,
                                               const TLogRow& punch) {
     const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(punch));
@@ -184,8 +184,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
-            // If `ownRow` holds a punch of this card minutes earlier or later, its time may be
-            // another runner's. The new punch then gets a row of its own.
+            // If `ownRow` has a punch minutes earlier or later, the time in `ownRow` may be another
+            // runner's. So the new punch gets a new row.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
@@ -197,8 +197,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
                 FindFinishRowOfChip(owner ? owner->ChipNr : punch.ChipNr, belongsToPunch)) {
             row = *ownRow;
             isOwn = true;
-            // If a runner punches twice within three minutes, the first punch counts. Otherwise the
-            // one nearer to the measured time counts, since the other may be a trial.
+            // If a runner punches twice within three minutes, the first punch counts. If the
+            // punches are further apart, the one nearer to the measured time counts: the other may
+            // be a trial.
             const auto distanceToTime = [&](const TLogRow& pair) {
                 return std::abs(PunchDelay(pair) - ahead);
             };
@@ -294,8 +295,8 @@ bool TFinishLog::IsFinishChangedByPerson(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Stores nothing if another PC has changed one of the rows. Leaves out each TGroup with a finish
-// that people have replaced. Returns false if a table or team is locked.
+// Stores nothing if another PC has changed one of the rows. If people have changed a row's finish,
+// skips this row and all rows with the same punches. Returns false if a table or team is locked.
 bool TFinishLog::StoreReassignmentsUnlessLocked(
     const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
@@ -322,9 +323,9 @@ bool TFinishLog::StoreReassignmentsUnlessLocked(
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the row stored.IdNr again. If its punch has moved to another
-// row, returns the IdNr of that row. Clears IsToSend if the row has changed, since OnFinishGained
-// has then reported it.
+// Matches the times and punches around the row stored.IdNr again. If the row's punch has moved,
+// returns the IdNr of its new row. If the row has changed, clears IsToSend, since OnFinishGained
+// has already reported the row.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
