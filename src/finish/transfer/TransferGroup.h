@@ -17,8 +17,8 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // If true, a new receiver is used and tested only when the user has left its field. Set this in
-    // windows that send automatically, even while the user is typing.
+    // If true, a new receiver is used and tested only when the user has left its field. Otherwise,
+    // an automatic Send() would use a half-typed receiver.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;
@@ -39,7 +39,7 @@ public:
     void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }
-    void Disconnect(); // reports records that may not have arrived as failed
+    void Disconnect(); // reports records as failed if they may not have arrived
     bool IsEndedByUser() const { return isEnded_; } // and nothing was sent since
     void ConnectExt();                              // tests the connection and reports a failure
     void ApplyReceiverAndTest(bool byUser); // without byUser, only the status shows a failure

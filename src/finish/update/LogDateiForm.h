@@ -1,10 +1,10 @@
-// The base of windows that import the records of a log table into the competition. The selection
-// lists the log's records. "Start" imports the selected ones and shows a protocol. The user can
-// also open another log file, and empty the log.
+// The base of windows that import the records of a log table into the competition. The user selects
+// records of the log, and "Start" imports them and shows a protocol. He can also open another log
+// file, and empty the log.
 //
-// A window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection from
-// LogDB. It imports in WriteRecord() or WriteSelectedRecords(), and calls StepProgress(). Records
-// of another race (RaceDay.h) are listed, but not selected.
+// A derived window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection
+// from LogDB. It imports in WriteRecord() or WriteSelectedRecords(), and calls StepProgress().
+// Records of another race (RaceDay.h) are listed, but not selected.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"

@@ -1,4 +1,4 @@
-// Small functions for texts, numbers, field values, dates and lists in settings files.
+// Small functions for texts, numbers, field values, dates and lists.
 #pragma once
 
 #include <QDate>
@@ -22,8 +22,9 @@ QString ReadToDelim(const QString& text, int& position, const QString& delimiter
 QString GetCSVField(const QString& line, int& position, QChar delimiter, QChar quote);
 QString GetCSVFieldTrim(const QString& line, int& position, QChar delimiter, QChar quote);
 
-// Splits the text at delimiters outside quotes, and returns the number of parts. Keeps the quotes,
-// and empty parts except the last. Pass QChar() as `quote` if the text has no quotes.
+// Splits the text at delimiters outside quotes, and returns the number of parts. Keeps quotes and
+// empty parts. A delimiter at the end begins no new part. Pass QChar() as `quote` if the text has
+// no quotes.
 int SplitStr(const QString& text, QChar delimiter, QChar quote, QStringList& list);
 
 enum TPadMode { pmLeft = 0, pmCenter = 1, pmRight = 2 };
@@ -66,8 +67,7 @@ bool VarEqual(const QVariant& a, const QVariant& b); // ignores the letter case 
 // --- Dates and times ---
 
 QDate DatumStrToDate(const QString& text); // "31.1.2024"; invalid if the text is no date
-// Expands a two-digit year to one of the last 100 years: in 2026, 25 becomes 2025, and 26 becomes
-// 1926.
+// Expands a two-digit year to one of the last 100 years: in 2026, 25 means 2025, and 26 means 1926.
 int ExpandYear2(int year);
 QString GetDateTimeText();  // now, in the system's format, with the day of the week
 QString GetTimeText();      // now

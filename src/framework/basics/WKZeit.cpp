@@ -119,8 +119,8 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// Returns whether ParseTime() reads the text, such as "9:30", as minutes and seconds. In formats
-// without seconds, "9" means 9:00.
+// Returns whether ParseTime() reads the text as minutes and seconds: "9:30", or in formats without
+// seconds "9" (9 minutes).
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
@@ -274,8 +274,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // The text may have fewer decimals than the format. In a time of day such as 11,30,47 the last
-    // part is the seconds, not decimals.
+    // Reduces the decimals of the format to those of the text. In a time of day such as 11,30,47
+    // the last part is the seconds, not decimals.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));

@@ -372,8 +372,8 @@ private:
         qint64 End;
     };
 
-    // Gives Qt text in advance, and the rest of the file when the root element ends. Without text
-    // behind this element, Qt would end the document and ignore the rest.
+    // Always gives Qt more text than it has read. When the root element ends, gives Qt the rest of
+    // the file, since Qt would ignore text that came later.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

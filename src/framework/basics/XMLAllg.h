@@ -16,7 +16,7 @@ class TTextBlocks;
 
 // --- Writing ---
 
-// Escapes a text for use between tags and in attributes, without characters that XML doesn't allow.
+// Escapes a text for use between tags and in attributes. Removes characters that XML doesn't allow.
 // "&&", by which captions show "&", becomes "&amp;". All functions below escape their values.
 QString XMLEscape(const QString& text);
 

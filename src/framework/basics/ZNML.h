@@ -18,9 +18,8 @@
 class IniFile;
 class QWidget;
 
-// Translates a text as a whole, without regard to case. A text without an entry isn't translated,
-// only trimmed, and its escaped line breaks become real ones. Fill in placeholders afterwards:
-// MLText("%1 Teams").arg(count).
+// Returns the translation of the whole text, without regard to case. If there is none, returns the
+// text itself, trimmed. Fill in placeholders afterwards: MLText("%1 Teams").arg(count).
 QString MLText(const QString& text);
 // Returns both texts translated, the detail in brackets. An empty detail is left out.
 QString MLTextDetail(const QString& text, const QString& detail);

@@ -5,9 +5,8 @@
 
 QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
-// Replaces a folder in the program's data folder by one in the user's documents, if file managers
-// hide the data folder. Returns `folder` itself if it is elsewhere, or already has files of the
-// user.
+// If file managers hide the program's data folder and `folder` is in it, returns a folder in the
+// user's documents instead. But if `folder` already has files of the user, returns `folder` itself.
 QString VisibleFolderFor(const QString& folder);
 
 // Returns the chosen settings folder if it was missing when the program started, else an empty

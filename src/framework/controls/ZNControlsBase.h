@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// Does nothing unless the system's font is in use. Sets the standard family, and replaces the font
-// height of the windows' design by the standard height.
+// Gives `font` the standard family. If it has the height for which the windows were designed, gives
+// it the standard height. Does nothing unless SetUseWindowsFont(true) was called.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {
@@ -113,7 +113,7 @@ double ScaleFactor(const QWidget* control);
 double ScaleFactor(const QPainter& canvas);
 QColor GetGlyphColor(double scaleFactor); // darker at low scales, where lines are thin
 
-// Draws a frame inside the rectangle. `width` is in real pixels, whatever the scale is.
+// Draws a frame inside the rectangle. `width` is in real pixels.
 void DrawFrame(QPainter& canvas, const QRect& rect, const QColor& color, int width = 1,
                Qt::Edges sides = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge);
 void FillButtonState(QPainter& canvas, const QRect& rect, TZNState state);

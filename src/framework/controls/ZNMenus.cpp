@@ -128,8 +128,8 @@ void TZNSubMenu::PlaceUnderItem() {
     PlaceAndGrowParent(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
-// Moves the menu left if necessary. If the window is too low for the menu, the window grows, or
-// else the menu moves up.
+// Moves the menu left if necessary. If the window is too low, makes it higher. If the window can't
+// grow, moves the menu up.
 void TZNSubMenu::PlaceAndGrowParent(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());

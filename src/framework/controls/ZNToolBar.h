@@ -1,5 +1,4 @@
-// Bars whose items can be scrolled if they don't fit, such as the menu bar and the group boxes in a
-// slide panel.
+// A bar whose items can be scrolled if they don't fit. The menu bar is such a bar.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"

@@ -208,8 +208,8 @@ bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
     // If two runners with this card may be on the course, the owner is unknown. But if their
-    // classes started at least 30 minutes apart, the later runner has the card: the earlier one
-    // probably never started.
+    // classes started at least 30 minutes apart, the earlier runner probably never started, and the
+    // later one has got the card.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
@@ -244,9 +244,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag
     return owners;
 }
 
-// Ensures that the runner who counts for the team also has a record as an extra runner. Returns its
-// LNr (201 …), or the leg's number if nobody is entered. The runner must be the current record of
-// teilnStDB_.
+// Ensures that the current runner of teilnStDB_ also has a record as an extra runner. Returns the
+// LNr of this record (201 …), or the leg's number if the leg has no runner.
 int TLogTeams::EnsureXtraLNrOfCountingRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

@@ -67,8 +67,9 @@ public:
     // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error.
     //
-    // If leg 2 has extra runners, LNr 2 may stand for any of them. So set `isRunnerChosen` if a
-    // person or the card has chosen the runner with LNr 2. Otherwise, no finish is stored.
+    // If leg 2 has extra runners, LNr 2 may mean any runner of this leg. Then the finish is stored
+    // only if `isRunnerChosen` is true. Set it if a person or the card has chosen the runner with
+    // LNr 2.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
@@ -82,9 +83,8 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindLesezeitAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, the runner who counts for the team has two LNr: that of the leg,
-    // and one such as 201, which stays his if another runner counts later. Writes the second into
-    // the row.
+    // If the row's leg has extra runners, replaces LNr 2 of the runner who counts for the team by
+    // his extra LNr, such as 201. He keeps the extra LNr if another runner counts later.
     void EnsureXtraLNrInRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,

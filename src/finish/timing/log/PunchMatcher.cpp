@@ -70,7 +70,7 @@ void ComputeMomentsAndSort(std::vector<TObservation>& all) {
 
 // If a device and the space bar both take times, only the device's times count. But if the device
 // has missed three of the space bar's times in a row, it has failed, and the space bar's times
-// count. Compares the moments of arrival, since the clocks of two PCs may differ.
+// count. Compares when the times arrived, since the clocks that took them may differ.
 void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -153,8 +153,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the light beam has failed, returns the usual delay between time and punch before the failure,
-// otherwise std::nullopt. Other delays could match later punches with wrong times.
+// If the light beam has failed, returns the usual delay between time and punch before the failure.
+// With any other delay, later punches could get wrong times.
 std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -230,8 +230,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     return sum;
 }
 
-// Assumes the same delay between line and punch for all finish stations. If different delays
-// explain the punches far better, subtracts the differences from the punches.
+// Assumes the same delay between finish line and punch at all finish stations. If different delays
+// explain the punches far better, shifts the punches so that all delays are equal.
 TPairProbabilities ComputePairsAndShiftPunches(TObservations times,
                                                std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);
@@ -259,8 +259,8 @@ struct TPair {
     bool IsGuess;
 };
 
-// Returns the most probable pairs in which later punches have later times. A punch may stay without
-// a time. A time or punch whose IsOpen is false can only keep its partner.
+// Finds the most probable time for each punch. A later punch always gets a later time. A punch may
+// stay without a time. If IsOpen is false, a time or punch can only keep its partner.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
@@ -302,9 +302,9 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Returns the last finish time without a punch, since the runner may have rested before he punched.
-// Returns nullptr in a crowd, where he more likely ducked below the light beam. Also returns
-// nullptr if the punch is known only from the card: then the PC has missed the time too.
+// Returns the finish time of a runner who rested before he punched: the last time without a punch.
+// Returns nullptr in a crowd, where the runner more likely ducked below the light beam. Also
+// returns nullptr if the punch is known only from the card: then the PC has missed the time too.
 TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
@@ -418,8 +418,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // A typed time is stored late. Its difference from the last measured time tells when
-            // the runner finished, since people read both from the same clock.
+            // A typed time is stored late. So its arrival is computed from the last measured time,
+            // which is from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromReference(last->Lesezeit) + row.Zeit - last->Zeit
@@ -451,8 +451,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // Excludes pairs that people have assigned if another runner finished within two seconds: these
-    // runners may have punched in the wrong order.
+    // If a person has assigned a punch to a time, and another runner finished within two seconds,
+    // ignores this pair: the two runners may have punched in the wrong order.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

@@ -3,17 +3,16 @@
 //
 // Runners mostly keep their order, need about the same time from the line to the station, and wait
 // there for their turn. So the last times and punches are paired in every way that keeps their
-// order, for every possible delay. Any item may stay alone: a spectator crosses the line, or a
-// runner ducks below the beam or doesn't punch. The result is a probability for each pair.
+// order, for every possible delay. A time or punch may stay alone: a spectator crosses the line, or
+// a runner ducks below the beam or doesn't punch. The result is a probability for each pair.
 //
-// Each punch gets its most probable time at once. If none is probable, it gets the time of the
-// punch minus the usual delay. A time that isn't nearly certain is marked as a guess. For a minute,
-// a time may still change, because new times and punches arrive or expected ones don't. What people
-// have typed stays.
+// Each punch gets its most probable time at once. If no time is probable, the punch gets a computed
+// time: its own minus the usual delay. A time that isn't nearly certain is marked as a guess. For a
+// minute, a punch may still get another time if that is clearly more probable. What people have
+// typed stays.
 //
-// Earlier results are ignored, so that one mistake doesn't cause the next. Only if the beam has
-// failed, the usual delay is taken from them. A punch gets another time only if that is clearly
-// more probable.
+// The probabilities don't depend on earlier results, so that one mistake doesn't cause the next.
+// Only if the beam has failed, the usual delay comes from earlier results.
 //
 //     for (const auto& [before, after] : TPunchMatcher(lastRows, nullZeit).ComputeChanges()) …
 #pragma once

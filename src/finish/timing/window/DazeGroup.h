@@ -18,7 +18,7 @@ public:
     TEvent<> OnCodeModeChange, OnTypChange;
 
     int ChosenTyp() const; // see DazeTyp
-    // The user can choose a fixed code for all punches. Returns this code (0 if its field is
+    // If the user has chosen a fixed code for all punches, returns this code (0 if its field is
     // empty), otherwise `sentCode`.
     int EffectiveCodeNr(int sentCode) const;
 

@@ -1,6 +1,5 @@
-// A box in which people choose the serial device of a driver and its baud rate.
-//
-// If the user chooses another device, the driver stops until it is started again.
+// A box in which people choose the serial device of a driver and its baud rate. Choosing another
+// device stops the driver.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -39,9 +38,9 @@ public:
     void UseDeviceIfFree(const QString& name);
     // Call this if the window can use the started device.
     void AcceptAndSaveDevice();
-    // Call this if the window can't use the started device. If that device replaces a missing one,
-    // releases it for other windows, selects the missing one again and returns true. If IsMissing()
-    // is then false, the missing one is back, and the caller must connect it.
+    // Call this if the window can't use the started device. If this device replaces a missing
+    // device, releases the replacement, selects the missing device again and returns true. The
+    // caller must then connect the selected device, unless IsMissing() is still true.
     bool ReleaseIfReplacement();
     bool IsMissing() const { return isMissing_; } // the driver's device isn't plugged in
 

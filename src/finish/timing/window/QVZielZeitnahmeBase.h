@@ -1,5 +1,5 @@
-// The base of the time-taking windows. Derived windows add a source of times. The log's rules are
-// in TFinishLog.
+// The base of the timing windows. Derived windows add a source of times. The log's rules are in
+// TFinishLog.
 //
 // A time goes from its source to the waiting list, where it gets the next bib number, and then to
 // the log. If a device is stopped, its times enter the waiting list once it is started again. Items
@@ -108,8 +108,8 @@ protected:
 
     // --- Times ---
 
-    // Stores a time at once, even while devices are stopped. Without `runnerOrNext`, the time gets
-    // the next waiting bib number. With an empty entry, it gets none.
+    // Stores a time at once, even while devices are stopped. By default, the time gets the next
+    // waiting bib number. With an empty TEntry, it gets none.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
@@ -206,8 +206,8 @@ private:
     void QueueStartNr();
     // Adds the runner to those who get the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
-    // Returns the oldest recent time without a bib number, or nullptr. The next bib number that
-    // the user enters is for this time.
+    // Returns the time for which the user enters the next bib number: the first recent time without
+    // a number, or nullptr.
     const TLogRow* FindTimeAwaitingStartNr();
     void ShowTimeForNextStartNr();
     bool AssignAndSendTime(const TLogRow& seen, TStartNrListe::TEntry runner,

@@ -134,8 +134,8 @@ bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
     }
-    // After a device is unplugged, the window connects unattended. Its driver has then selected the
-    // other driver's device, which must keep running.
+    // If a device was unplugged, its driver has connected unattended and selected the other
+    // driver's device. The other driver must keep running.
     if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
     HandleDeviceFehler(

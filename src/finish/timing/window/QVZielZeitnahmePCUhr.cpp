@@ -48,8 +48,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
-        // Shows no hint if the user is typing a text, or if the focused control uses the key for
-        // more than a check mark. `form` itself receives only keys that no control has used.
+        // Leaves the key to a text that the user is typing, and to a control that uses it for more
+        // than a check mark. If `receiver` is the form, no control has used the key.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -108,7 +108,7 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
-// Includes finish stations that take times themselves: if the light beam has failed, their punches
+// TimedFinish is the mode of stations with a light beam. If the beam has failed, their punches
 // still show which runners have arrived.
 bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
@@ -172,8 +172,8 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
     // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
-    // Qt may report such a press as a new one, so FormKeyDown() ignores it. On other systems, two
-    // real presses may have the same timestamp.
+    // FormKeyDown() ignores such a press, which Qt may report as a new one. On other systems, it
+    // could be a real press.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

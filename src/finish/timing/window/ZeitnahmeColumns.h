@@ -1,4 +1,4 @@
-// Names of columns in the time-taking grids.
+// Column names of the timing windows' grids.
 #pragma once
 
 namespace LogColumn {

@@ -146,8 +146,8 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
 
 // --- Times ---
 
-// Stores the time for the typed bib number, or else for the next waiting one. If the typed number
-// is meant for another time, which was typed or has no number yet, the new time gets no runner.
+// Stores the time for the typed bib number, or for the next waiting number if none is typed. If the
+// typed number is meant for another time, the new time gets no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindTimeAwaitingStartNr()) {
@@ -350,8 +350,8 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Preselects the row's current runner, or else the only runner without a finish. Otherwise selects
-// nobody, so that Enter alone decides nothing.
+// Preselects the row's runner. If the row has none, preselects the only runner without a finish. If
+// there are several, preselects nobody, so that Enter decides nothing.
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(

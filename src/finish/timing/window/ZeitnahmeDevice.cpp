@@ -139,8 +139,8 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 cloc
     if (seconds > 0) SystemBeep(Beep::Error);
 }
 
-// Reads the punches that the station has stored while it was unplugged or this window was closed.
-// Skips known punches, and trial punches before the first start.
+// Notes that this race uses the station. If the race has used it before, reads the punches that
+// this window has missed, except trial punches before the first start.
 void TQVZielZeitnahmeBaseForm::FollowStationAndReadMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
@@ -222,8 +222,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// Offers this closing window's device to timing windows that wait for one. If a light beam has
-// failed, the window for the PC's clock can then use this device.
+// Offers this closing window's device to timing windows that wait for one. So if a light beam
+// fails, the window for the PC's clock can take over the station.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);

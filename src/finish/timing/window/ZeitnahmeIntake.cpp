@@ -132,8 +132,8 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItemsIfIdle() {
         waiting_.UpdateDiskCopy();
         return ShowCounters();
     }
-    // With Daze, a new time gets the focus unless the user is working in the log. With SportIdent,
-    // the focus never moves, since a station also sends while people correct rows.
+    // With Daze, the focus moves to the new time, unless the user is working in the log. With
+    // SportIdent, the focus never moves.
     StoreAndSendWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 

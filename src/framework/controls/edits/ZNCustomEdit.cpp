@@ -208,8 +208,8 @@ void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
 // --- Events ---
 
 bool TZNCustomEdit::Event(QEvent* e) {
-    // The first click into a number, time or date selects all of it, as Tab does. Otherwise digits
-    // typed behind the old ones would give a valid value.
+    // The first click into a number, time or date selects all of it, as Tab does. Otherwise, digits
+    // typed behind the old ones would give a wrong value.
     const auto markOldText = [this] {
         if (std::exchange(isOldText_, false) && RejectsLetters() && !hasSelectedText()) selectAll();
     };

@@ -120,8 +120,8 @@ bool TZNCurrencyEdit::CheckKey(QChar c) {
     return typed.size() == 1 || !Parse(typed).isNull();
 }
 
-// Refuses too many decimals instead of rounding, because they may be a mistake: the point key types
-// the decimal separator, so "1.234,50" becomes "1,23450".
+// Refuses too many decimals instead of rounding: typing "1.234,50" gives "1,23450", since the point
+// key types a comma, and a second comma is ignored.
 bool TZNCurrencyEdit::CheckText() {
     return HasAtMostDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
 }

@@ -29,8 +29,8 @@ bool IsPrintableKey(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Passes keys to the form before the focused control gets them. Also makes a window that a click
-// has opened ignore the second click of a double click.
+// Passes keys to the form before the focused control gets them. Also refuses a double click that
+// hits two windows.
 class TKeyPreview : public QObject {
 public:
     static void Install() {
@@ -49,8 +49,8 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Refuses the second click of a double click if it hits another window than the first.
-        // Checks this before a control gets the click, because Qt has moved the focus by then.
+        // Refuses the second click of a double click if the first click hit another window. Checks
+        // the window's event, since Qt moves the focus before a control gets the click.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -58,8 +58,8 @@ private:
         }
         const bool isKeyDown = e->type() == QEvent::KeyPress;
         if (!control || (!isKeyDown && e->type() != QEvent::KeyRelease)) return false;
-        // If a control doesn't handle a key, Qt sends the key to the control's parents too. The
-        // form only gets the event of the focused control.
+        // The form gets a key only once, from the focused control. If this control doesn't handle
+        // the key, Qt sends the key to the control's parents too.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
         auto* form = dynamic_cast<TZNForm*>(control->window());
@@ -122,9 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // The window that is active now gets the focus back when this form closes. But while a previous
-    // dialog closes, no window is active, or only the main window, which would cover the owner.
-    // Then the owner gets the focus.
+    // When this form closes, the window that is active now gets the focus back. But if no window or
+    // only the main window is active, a previous dialog may be closing. Then the owner gets the
+    // focus, since the main window would cover it.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -43,7 +43,7 @@ public:
     // form always returns true, because it decides later.
     bool Close();
 
-    // Get the keys before the focused control does. Return true to keep a key from the control.
+    // Called before the focused control gets the key. Return true to keep the key from the control.
     virtual bool FormKeyDown(QKeyEvent* e) { return false; }
     virtual bool FormKeyUp(QKeyEvent* e) { return false; }
 
