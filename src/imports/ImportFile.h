@@ -5,8 +5,7 @@
 #include "imports/ImportLine.h"
 
 // Returns the file's lines, with spaces for line breaks in quoted cells. Unless `requiredLabel` is
-// empty, the first line must begin with it (also in double quotes) and the delimiter. Throws
-// EEncodingError, or a translated EError.
+// empty, it must be the text of the first cell. Throws EEncodingError, or a translated EError.
 QStringList ReadImportFile(const QString& fileName, const QString& requiredLabel,
                            const TCSVFormat& format);
 
@@ -16,8 +15,8 @@ QStringList ReadImportFile(const QString& fileName, const QString& requiredLabel
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
                      int columnsPerGroup = 0);
 
-// Returns whether a caption isn't in the column that it has in this program's exports. `head` is
-// the file's first line. `columns` are the exports' captions from the second one on.
+// Returns whether columns of an exported file were moved. `head` is the file's first line.
+// `columns` are the captions of this program's exports, from the second column on.
 bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format);
 
 // Shown after an EEncodingError. German, not translated.

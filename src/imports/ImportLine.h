@@ -66,8 +66,8 @@ public:
     QStringList Texts(int first, int count) const;
 
     QString JoinedFields() const; // in the default TCSVFormat
-    // Returns a copy without the fields that equal those of the former line. Use it only if empty
-    // fields change nothing.
+    // Returns a copy in which the fields that equal those of `former` are empty. Use it only if the
+    // import ignores empty fields.
     TImportLine ChangesSince(const TImportLine& former) const;
 
 private:

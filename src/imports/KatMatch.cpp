@@ -41,8 +41,8 @@ std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// If this program has exported the list, a class found by name takes its number from the list,
-// since users may have renumbered it there.
+// If this program has exported the list, users may have changed class numbers in it. So a class
+// that was found by its name gets the number from the list.
 int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
     if (!foundKatNr) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == foundKatNr) return *foundKatNr;
@@ -50,8 +50,8 @@ int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found
     return kat.KatNr;
 }
 
-// Keeps a stored name if the imported list has none, or if another program's list only spells it
-// differently. If that list has only one name for the class, compares it with both stored names.
+// Keeps a stored name if the line has none. If another program has made the list, also keeps a
+// stored name that the line only spells differently.
 void TKatMatch::MergeStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();

@@ -33,9 +33,9 @@ public:
           isOwnList_(isOwnList),
           reserved_(std::move(reserved)) {}
 
-    // Moves katDB to the class and returns its present number, or std::nullopt for a new class.
-    // Fills `kat` with the values to store. If another class has the short name, `kat` gets one
-    // like "IMP12 H21".
+    // Moves katDB to the class of `kat`. Returns the stored number of the class, or std::nullopt if
+    // the class is new. Fills `kat` with the values to store. If another class has the same short
+    // name, `kat` gets a new one, such as "IMP12 H21".
     std::optional<int> Locate(TKatKey& kat) const;
 
 private:

@@ -1,9 +1,9 @@
-// Remembers the lines of another program's list from its last import, so that the next one applies
-// only what is new.
+// Remembers the lines of the last import of another program's list, so that the next import applies
+// only what has changed.
 //
-// A text file in the competition's folder has the lines of all import commands. Each begins with
-// the command's window code and the number of its group, such as a team: "2010015;17;;5;45;…". If
-// the file is missing or doesn't fit the competition, all lines are new. Write it only while an
+// A text file in the competition's folder contains the lines of all import commands. Each line
+// begins with the command's window code and the number of the line's group, such as a team:
+// "2010015;17;;5;45;…". If the file is missing, all lines are new. Write the file only while an
 // import has locked its tables.
 #pragma once
 

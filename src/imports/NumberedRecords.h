@@ -26,8 +26,8 @@ int FindOrAppendKatOrReject(TKarteiTable& katDB, int katNr, const QString& katKu
 
 // --- Their members ---
 
-// Moves the teams or runners of a club or class to its new number. The index of `members` must
-// begin with that number.
+// Moves the teams or runners of a club or class to its new number. `members` must be sorted by the
+// number of the club or class.
 void MoveMembersToNumber(TKarteiTable& members, int from, int to);
 
 // Returns the numbers >= `minimum` in `members` for which `table` has no record. The number must

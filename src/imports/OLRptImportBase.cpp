@@ -121,8 +121,8 @@ bool TOLRptImportBaseForm::NeedsOverwriteQuestion() const {
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// Closes the tables while a question is open, so that other PCs can use them. If they change the
-// data so that another question is due, asks that one too.
+// While a question is open, the tables are closed, so that other PCs can use them. If changes by
+// other PCs lead to a different question, asks the user again.
 bool TOLRptImportBaseForm::ConfirmRunAndLockTables() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !NeedsOverwriteQuestion()) {
         return ConfirmStart() && LockTablesOrReport();

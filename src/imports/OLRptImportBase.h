@@ -8,8 +8,8 @@
 // - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
 // - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
 // - A list that this program has exported replaces all stored values, since users edit it in a
-//   spreadsheet. The question before the run counts what would be lost. From other lists only what
-//   is new is applied, so that changes made here stay: see LastImportLines.h.
+//   spreadsheet. From other lists, only what has changed since their last import is applied, so
+//   that changes in this program stay: see LastImportLines.h.
 // - They delete only if the user has chosen that, and only unused records.
 // - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().
 //
@@ -82,8 +82,8 @@ protected:
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountAlreadyEnteredTeams() { return 0; }
     // Counts the stored values that the file would replace or clear. Not called for iaAddAlle. By
-    // default, imports the lines without storing them, and counts which EnteredValues() are then
-    // missing.
+    // default, runs the import, counts the EnteredValues() that are then missing, and undoes the
+    // import.
     virtual TVerluste CountUpdateVerluste();
     virtual TEnteredValues EnteredValues() { return {}; }
     // All CSV files are exports of this program.
@@ -144,10 +144,10 @@ protected:
     // `numbers` are values of the table's first field.
     void DeleteRecords(TDataSet& table, const QVariantList& numbers);
     // Calls step(0) to step(count - 1) in batches, and moves the progress bar. Each batch is one
-    // transaction, without message boxes and events.
+    // transaction, and runs unattended (Unattended.h).
     void RunStepsInBatches(int count, const std::function<void(int index)>& step);
-    // Runs `work` like CatchRejection(). If it fails, discards the edits of Tables, writes the line
-    // and the reason to the protocol, and returns false.
+    // Runs `work` like CatchRejection(). If `work` fails, discards the edits of Tables, writes
+    // `line` and the reason to the protocol, and returns false.
     bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
 
     // --- The protocol. Texts are German and get translated ---

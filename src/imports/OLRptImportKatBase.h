@@ -1,7 +1,6 @@
-// The base of the runs that import classes into a competition or an archive. Finds the class of
-// each line, writes its number, names and type, and completes the protocol. If a class gets another
-// number, its teams or runners move with it. "Loeschen und neu erzeugen" deletes only unused
-// classes, and updates the others.
+// The base class of the windows that import classes into a competition or an archive. It writes the
+// number, names and type of each class. If a class gets another number, its teams or runners get it
+// too. The option "Loeschen und neu erzeugen" deletes only unused classes, and updates the others.
 #pragma once
 
 #include "imports/KatMatch.h"

@@ -37,8 +37,8 @@ public:
     // --- For ValidateData ---
     void CheckEingabe(QWidget* control);                   // marks the control if it is empty
     void SetFehler(QWidget* control, const QString& text); // marks the control; translates the text
-    // If SetFehler() has marked controls, focuses the first one and throws EAbort. Called after
-    // ValidateData(). Call it earlier if further checks need valid values.
+    // If controls are marked as invalid, focuses the first one and throws EAbort. Runs after
+    // ValidateData(), which can also call it before checks that need valid values.
     void CheckFehler();
     void ResetFehler();
     void CheckControls(); // throws EAbort if a control contains invalid text

@@ -58,8 +58,8 @@ private:
     // Only used if the system can't move and resize windows itself.
     struct TDrag {
         Qt::Edges Edges; // the edges that move; none: the whole window
-        QPoint Mouse;    // at the beginning of the drag, like Place
-        QRect Place;
+        QPoint Mouse;    // when the drag began
+        QRect Place;     // of the window, when the drag began
     };
     std::optional<TDrag> drag_;
 

@@ -25,9 +25,9 @@ public:
     // Shows the end of the path. An empty path shows the user's documents folder.
     void SetDateinameOrDocuments(const QString& dateiname);
 
-    // Call these in ValidateData(). If the name is missing or names a folder, or its folder doesn't
-    // exist, they mark the edit and throw EAbort.
-    void CheckAndCompleteTargetFile(TBaseDlgForm& dialog); // a file to write
+    // Call these in ValidateData(). If the text doesn't name a file in an existing folder, they
+    // mark the edit and throw EAbort.
+    void CheckAndCompleteTargetFile(TBaseDlgForm& dialog); // a file to write; adds the extension
     void CheckSourceFile(TBaseDlgForm& dialog);            // a file to read, which must exist
 
     // Appends the first extension of Extensions, unless the name already has one of them.

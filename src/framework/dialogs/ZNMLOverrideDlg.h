@@ -1,7 +1,7 @@
 // A dialog in which the user names the extra fields and his own result codes.
 //
-// After it has closed, even by Cancel, call TMLTranslator::SetLanguage(). Until then, the program
-// uses the texts without these names.
+// While the dialog is open, the program's texts don't contain these names. After the dialog has
+// closed, even by Cancel, call TMLTranslator::SetLanguage().
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"

@@ -60,8 +60,8 @@ public:
     const QString& Name() const { return name_; }
     const QString& FieldName() const { return field_; }
     TFieldType DataType() const { return type_; }
-    // Returns whether the dataset has this field. Other columns contain values that the window
-    // sets, or only have a display text (OnGetDisplayText). The user can edit them too.
+    // Returns whether the column shows a field of the dataset. If not, the window sets the column's
+    // values, or only its display texts (OnGetDisplayText).
     bool IsBound() const { return bound_; }
     int Index() const; // among all columns, in the order they were made
 

@@ -1,7 +1,8 @@
 // The column headers, with which the user sorts, moves, resizes and filters columns.
 //
-// In a banded view each section is a band, with the headers of its columns below. A column there is
-// resized at the cost of its right neighbour; the last column of a line resizes the band.
+// In a banded view, the headers of a band's columns are below the band's header. If the user widens
+// a column, its right neighbour gets narrower. If the column has no right neighbour, the band gets
+// wider.
 #pragma once
 
 #include "framework/grid/GridView.h"

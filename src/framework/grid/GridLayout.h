@@ -23,9 +23,9 @@ void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name)
 // Returns false if there is no such layout or it is invalid.
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
-// Store and restore the layouts of all views of a grid, with the release date of the grid's design.
-// If the stored date isn't newRelDate, the design has changed, and the stored layout is ignored.
-// ReadGridLayout() sets oldRelDate; pass it to WriteGridLayout().
+// Store and restore the layouts of all views of a grid. newRelDate is the release date of the
+// grid's design. If the file has another date, ReadGridLayout() ignores the stored layouts.
+// oldRelDate passes the date from ReadGridLayout() to WriteGridLayout().
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

@@ -9,8 +9,8 @@ void ScaleGridScrollbars(TZNGridView& view);
 void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
 void RefreshGridAlign(TZNGrid& grid); // updates the layout
 
-// Handles a click on the header of `first`: sorts by both columns, and reverses the order of
-// `first`. Without a modifier key, other columns no longer sort.
+// Handles a click on the header of `first`: sorts by `first`, then by `second`. The next click
+// reverses the order. If no modifier key is pressed, removes all other sort keys.
 void ToggleSortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
 // Focuses the first row whose text in a sorted column begins with `text`, or the next such row if

@@ -385,8 +385,8 @@ QWidget* TGridTable::NextTabStop(bool forward) const {
     return nullptr;
 }
 
-// Moves the focus by `distance` cells, not counting cells that can't have it. Returns false at the
-// end of the row.
+// Moves the focus by `distance` cells. If the grid focuses whole rows, scrolls instead. Returns
+// false at the end of the row.
 bool TGridTable::MoveOrScrollByColumns(int distance) {
     if (!view_.Options.CellSelect) {
         QScrollBar* bar = horizontalScrollBar();

@@ -1,8 +1,7 @@
 // Base classes for cell editors that the user types in. TGridEdit turns an edit control into a cell
 // editor.
 //
-// The grid must agree to each change by the user. It is asked before the edit gets a key. A change
-// by the menu, the mouse or the calendar is undone, and repeated if the grid agrees.
+// The editor asks the grid before each change by the user, and the grid can refuse the change.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

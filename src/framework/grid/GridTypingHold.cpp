@@ -29,8 +29,8 @@ bool TTypingHold::IsBlocked() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingBlocked());
 }
 
-// Allows typing again, unless the master view still blocks it, since the user may think that the
-// rows belong to another master record.
+// Allows typing again. If the master view blocks typing, typing stays blocked: the user may think
+// that the rows belong to another master record.
 void TTypingHold::HandleRecordFocused() {
     EndInThisView();
     hasTypedInRow_ = false;

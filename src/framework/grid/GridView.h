@@ -7,8 +7,8 @@
 //   agrees. Otherwise row, text and selection stay as they are.
 // - The view shows a copy of the records. Painting, sorting, grouping and filtering never move the
 //   dataset.
-// - Rows are numbered from 0, including group rows. Records keep their number (TGridRecord) while
-//   rows change places.
+// - Rows are numbered from 0, including group rows. A record has its own number (TGridRecord),
+//   which stays the same when its row moves.
 // - An edited row keeps its place, also in a filtered list, until the user asks for an order. So he
 //   can type numbers into one row after the other.
 // - The user can't change a record or a value that he hasn't seen. If another PC has deleted the
@@ -219,8 +219,8 @@ public:
     void SetTypingBlocked(bool blocked = true);
     bool IsTypingBlocked() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
-    // If this view shows detail records: the view with their master record. While typing is blocked
-    // there, it is blocked here too.
+    // The view with the master record, if this view shows its details. If typing is blocked in the
+    // master view, it is blocked here too.
     TZNGridView* MasterView = nullptr;
 
     // --- Selection; without MultiSelect it is the focused row ---
@@ -290,7 +290,6 @@ public:
     TEvent<const TGridHit&> OnCellDblClick;
     // Called after a click on a header. The view sorts by the column unless `handled` becomes true.
     TEvent<TZNGridColumn&, Qt::KeyboardModifiers, bool& /*handled*/> OnHeaderClick;
-    // The drop-down list of a header has opened.
     TEvent<TZNGridColumn&> OnFilterPopup;
 
     TGridDrawEvent OnDrawCell;

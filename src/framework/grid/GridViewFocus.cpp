@@ -178,8 +178,8 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // Typing is refused in a record that has replaced the focused one. A user who typed there
-    // hasn't noticed this, so the record to which he moves refuses typing too.
+    // A record that has replaced the focused one refuses typing. If the user has typed
+    // nevertheless, he hasn't noticed the change. So the next record refuses typing too.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();

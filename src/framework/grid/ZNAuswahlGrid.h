@@ -15,8 +15,8 @@ public:
     bool AllSelected = true;
     void UnsetAllSelectedFlagIfPartial();
 
-    // These functions store and restore the list's layout: the user's layout if `customized` is
-    // set, otherwise the designed one. If they fail, nothing changes.
+    // The layout is the user's if `customized` is set, otherwise the designed one. If a function
+    // fails, nothing changes.
     void StoreToIni(const QString& iniFile, bool customized);
     void RestoreFromIni(const QString& iniFile, bool customized);
 

@@ -18,8 +18,8 @@ static bool CanLockRecord(TKarteiTable& table) {
     }
 }
 
-// Gives up early if another record can be locked: then somebody is editing the wanted record, and
-// no command has locked the whole table.
+// Waits only while a command locks the whole table. If another record can be locked, somebody is
+// editing the wanted record, so gives up at once.
 bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -32,8 +32,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // If the table is inserting a record, or the lock failed in another table, the locked record
-    // isn't known. Then tries the first record.
+    // The locked record isn't known if `table` is inserting a record, or if the lock failed in
+    // another table. Then `wanted` stays at its first record.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;

@@ -141,8 +141,8 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// If the folder can be reached again, but files opened before can't be used any more, restarts the
-// session at once, since unsaved input is lost anyway. Otherwise waits for the end of the outage.
+// If the outage is over, but the open files can't be used any more, restarts the session at once:
+// unsaved input is lost anyway. Otherwise waits for the end of the outage.
 static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();

@@ -31,19 +31,18 @@ void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction
 // Like HandlePostError(), but names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
-// Handles OnDeleteError. A record that another user has changed stays, so that the user can check
-// the new values.
+// Handles OnDeleteError. If another user has changed the record, doesn't delete it, so that the
+// user can check the new values.
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 
-// If another user is editing the current record, shows a message and throws EAbort. Call it after
-// the transaction has ended, if the record was stored without HandlePostError() or
-// HandleRecordError().
+// If another user is editing the current record, shows a message and throws EAbort. Use it where a
+// record is stored without HandlePostError() or HandleRecordError(). Call it after the transaction
+// has ended.
 void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                          const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.
 bool IsExternalError(const EKarteiEngineError& error);
 
-// `record` is the record's name, or empty.
 [[noreturn]] void ShowRecordDeletedAbort(QWidget* owner, const QString& record);
 [[noreturn]] void ShowRecordChangedAbort(QWidget* owner, const QString& record);

@@ -1,6 +1,6 @@
 // Finds new numbers for records, and checks whether values are unique.
 //
-// These functions consider records that a range or filter hides too, unless the table is opened
+// These functions also consider records hidden by a range or filter, unless the table is opened
 // exclusively. The current record stays the same, and may be in edit state.
 #pragma once
 

@@ -42,14 +42,14 @@ void TServerPort::Accept() {
     if (AreFileHandlesScarce()) return PauseAccepting();
     SetOutOfFileHandles(false);
     // After the last waiting client was accepted, Qt no longer reports errors, such as a lack of
-    // file handles. It does so again once waitForNewConnection() has timed out.
+    // file handles. Qt reports them again after waitForNewConnection() has timed out.
     PostCall(this, [this] {
         if (IsRunning()) server_.waitForNewConnection(0);
     });
 }
 
-// Qt stops accepting connections after an error. Resumes accepting at once if a connection was
-// accepted since the previous error: Qt may only have reported that error again.
+// Qt stops accepting connections after an error. If a connection was accepted since the previous
+// error, resumes at once: Qt may have reported the previous error twice.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -23,8 +23,8 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename);
 
-// A request in the background. Timers need it, because they may fire during another action, which
-// would have to wait for DoRequest(). Deleting the object cancels the request.
+// A request in the background. Use it in timers: they may fire during another action, and
+// DoRequest() would hold up this action. Deleting the object cancels the request.
 class TBackgroundRequest {
 public:
     // Called from the event loop with the results that DoRequest would return. May delete the

@@ -91,16 +91,16 @@ public:
     void SetSpalteFehler(TZNGridColumn& column, const QString& text) {
         Marks.SetSpalteFehler(column, text);
     }
-    // If there are marks of invalid input, goes to the first one and throws EAbort. Called after
-    // ValidateRecord(), or earlier if further checks need valid values.
+    // If input is marked as invalid, goes to the first mark and throws EAbort. Runs after
+    // ValidateRecord(), which can also call it before checks that need valid values.
     void CheckFehler() { Marks.CheckFehler(); }
     void ClearFehler() { Marks.ClearFehler(); }
 
     // Call this before a change outside of the grid, as in a panel. If the record isn't what the
     // user sees any more, shows a message and throws EAbort.
     void EditRecordOrAbort(TDataSet& table);
-    // If another record has replaced the one that the user saw, shows a message and throws EAbort,
-    // but only once. EditRecordOrAbort() includes this check.
+    // If another record has replaced the one that the user saw, shows a message and throws EAbort.
+    // The next call accepts the new record. EditRecordOrAbort() includes this check.
     void AbortOnceIfRecordReplaced(const TDataSet& table);
 
     // --- Columns ---
@@ -182,8 +182,8 @@ protected:
 
     // --- The changed state and what it allows ---
     virtual void SetGeaendert(bool geaendert);
-    // If the record has unsaved changes, asks the user at the focused cell to save or cancel them,
-    // and returns false.
+    // If the record has unsaved changes, returns false, and marks the focused cell with a request
+    // to save or cancel them.
     virtual bool CheckGeaendert();
     virtual void EnableControls(); // calls the next two functions
     virtual void EnableOwnControls() {}

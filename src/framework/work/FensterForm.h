@@ -1,8 +1,8 @@
 // The common base class of work and report windows.
 //
 // It provides the title bar with the menus "Formate" and "Ansicht", the slide panels, the status
-// line and the marks of invalid input. It calls the virtual functions in a fixed order. Windows
-// derive from TBaseWorkForm or TBaseReportForm, which implement the steps at the end of this class.
+// line and the marks of invalid input. It calls its virtual functions in a fixed order. Windows
+// derive from TBaseWorkForm or TBaseReportForm, which implement the private functions.
 #pragma once
 
 #include "base/Errors.h"

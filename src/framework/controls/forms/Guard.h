@@ -4,8 +4,8 @@
 // other exception goes to the program's error handler. Connect signals with Connect(), post later
 // calls with PostCall(), and derive controls from TGuarded (GuardedWidget.h).
 //
-// An abort ends only the handler that Qt has called, not the program code that caused the event.
-// Code that moves the focus must check afterwards whether the focus has really moved.
+// EAbort ends only the event handler that throws it, not the code that caused the event. For
+// example, a handler may refuse the focus, so code must check the focus after moving it.
 #pragma once
 
 #include <QObject>
@@ -37,7 +37,7 @@ bool Guarded(Code&& code) noexcept {
     }
 }
 
-// Wraps a handler so that Qt can call it. It may take fewer arguments than the signal has.
+// Wraps a handler so that Qt can call it. The handler may take fewer arguments than the signal has.
 template <class InstalledErrorHandler>
 class TGuardedHandler {
 public:

@@ -1,7 +1,6 @@
-// Messages between windows: small typed events that carry their number and data.
+// Messages between windows: typed events with a number and data.
 //
-// This file contains the framework's own messages. Each window declares its messages in its own
-// header:
+// This file contains the framework's messages. Each window declares its own messages in its header:
 //     struct TCardReadMsg : TZNMessageOf<0x462> { … };
 // Controls and forms get them in HandleMessage().
 #pragma once
@@ -58,8 +57,8 @@ struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 // A new work window has become visible. Sent, not posted.
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
-// Closes the receiver's open sub-menus. The main window also closes those of the active window, or
-// with `allWindows` of all windows.
+// Closes the receiver's open sub-menus. The main window also closes those of the active window. If
+// `allWindows` is set, it closes those of all inactive windows instead.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     explicit TCloseSubMenusMsg(bool allWindows = false) : AllWindows(allWindows) {}
     bool AllWindows;
