@@ -9,12 +9,12 @@ struct TWebServer;
 
 void InstallPublishAndExportOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// If the user confirms the publishing dialog, writes an HTML page to e-mail for each group, and
-// sets LastPublishOK.
+// Shows the publishing dialog. If the user confirms it, writes an HTML page for each group and sets
+// LastPublishOK.
 void WriteEMailHTMLIfConfirmed(TBaseReportForm& report);
 
-// If `showDialog` is set, first asks for the server and calls saveSettings to store it. Otherwise
-// an automatic report uploads in the background. Call it inside RunReportOutput, which shows
-// errors.
+// Uploads the files. If `showDialog` is set, first asks for the server and calls saveSettings.
+// Without the dialog, automatic reports upload in the background. Call UploadOutput inside
+// RunReportOutput, which shows errors.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& saveSettings);

@@ -93,8 +93,7 @@ const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int printedWidt
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
     Draw([=, this, picture = ReducePhoto(original, rect.width())](QPainter& painter) {
-        // Keeps punch grids and bar codes sharp, but not photos, which would become eight times as
-        // large.
+        // Compresses photos to an eighth of their size, but keeps punch grids and bar codes sharp.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);
     });

@@ -37,8 +37,8 @@ public:
                   int format = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
-    // Stretches the picture to the rectangle. In PDF files, photos read by LoadPicture stay JPEG,
-    // in the resolution of a printer.
+    // Stretches the picture to the rectangle. Reduces photos from JPEG files to a printer's
+    // resolution.
     void DrawPicture(const QRect& rect, const QImage& picture);
 
     // --- Measuring ---

@@ -1,5 +1,5 @@
-// Base class of the PDF dialogs for reports and labels: file, sheet and margins. OK stores the
-// choices in the layout. Cancel only turns off the layout's upload option.
+// Base class of the PDF dialogs for reports and labels. OK stores the choices in the layout. Cancel
+// discards the choices, and turns off the layout's upload option.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -1,5 +1,5 @@
 // Writes pages into one PDF file or several numbered files. Units are 1/96 inch. Replaces an
-// existing file only when the new one is complete. Throws EFileError.
+// existing file only when the new file is complete. Throws EFileError.
 #pragma once
 
 #include "reports/output/ZNFilePrintBox.h"
@@ -22,8 +22,8 @@ public:
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
-    // Saves the last file, or an empty page if nothing was drawn. If an earlier output had more
-    // numbered files, deletes the rest.
+    // Saves the last file, or an empty page if nothing was drawn. Deletes numbered files that are
+    // left over from an earlier output.
     void Close();
 
 private:

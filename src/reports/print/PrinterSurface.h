@@ -14,8 +14,8 @@ public:
     void NewPage() override { pages_.emplace_back(); }
     void Draw(TDrawing drawing) override { pages_.back().push_back(std::move(drawing)); }
 
-    // Does nothing without pages. Throws if printing fails. Aborts if the printer writes into a
-    // file and the user doesn't choose one.
+    // Throws EPrinterError if printing fails. Throws EAbort if the printer writes into a file, but
+    // the user doesn't choose a file.
     void Print(const QString& title) const;
     // Returns a job that prints the pages in any thread. The printer must not be PdfPrinterName.
     // Don't draw or measure with the surface afterwards.
@@ -36,8 +36,8 @@ QString PrinterErrorText(const QString& printer);         // translated
 // The program's file dialog, for SetPdfFileChooser. Returns no file if the program runs unattended.
 QString ChoosePrintFile(QWidget* owner, const QString& title);
 
-// While this object exists, printing into a file creates a new file in the folder of the last
-// output instead of asking for a name. Use it for jobs that no user has started.
+// While this object exists, printing into a file asks for no name, but creates a new file in the
+// folder of the last output. Use it for jobs that no user has started.
 class TAutomaticPrintFiles {
 public:
     TAutomaticPrintFiles() { ++count_; }

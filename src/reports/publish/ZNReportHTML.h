@@ -1,5 +1,5 @@
-// Writes a report as HTML: either one page, or a page for each group with a main page and a style
-// sheet.
+// Writes a report as a single HTML page, or as several files: a main page, a page for each group,
+// and a style sheet.
 //
 // If the groups are classes, clubs and the like, each page has links to all groups, and the main
 // page redirects to the first group. Otherwise the main page lists the groups.
@@ -16,8 +16,8 @@ class TZNReportHTML {
 public:
     TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head); // clears UploadFiles
 
-    // Writes all files and lists them in UploadFiles. If that fails, throws EFileError and leaves
-    // UploadFiles empty.
+    // Writes all files and lists them in UploadFiles. If writing fails, throws EFileError and
+    // clears UploadFiles.
     void Print();
 
 private:

@@ -1,5 +1,4 @@
-// Writes the elements of a report's HTML 4.01 pages for TZNReportHTML, with tables of the layout's
-// width. Escapes all texts and links.
+// Writes the elements of a report's HTML 4.01 pages for TZNReportHTML. Escapes all texts and links.
 #pragma once
 
 #include "framework/basics/TextWriter.h"

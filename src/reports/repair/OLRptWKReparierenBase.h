@@ -1,5 +1,5 @@
-// Repairs a competition or an archive: copies all readable records into new tables with the current
-// structure and the chosen sort order, which then replace the old tables. The report lists every
+// Repairs a competition or an archive. Copies all readable records into new tables, with the
+// current structure and the chosen sort order. Then replaces the old tables. The report lists every
 // record that was lost or may be wrong.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Asks for the server and login before an upload. Proposes a login only for the server it was
-// stored for, so that a report layout from somebody else can't send it elsewhere.
+// Asks for the server and login before an upload. Proposes a stored login only for its own server,
+// since a report layout from somebody else may name another server.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

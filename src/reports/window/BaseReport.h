@@ -153,8 +153,8 @@ public:
     virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
     void WriteXMLHeader(TTextWriter& file);
     void WriteXMLFooter(TTextWriter& file);
-    // Writes the file LastExportDateiName without a dialog. If that fails, shows the error, clears
-    // LastExportOK and aborts; the old file stays.
+    // Writes the file LastExportDateiName without a dialog. If writing fails, shows the error,
+    // clears LastExportOK and aborts. The old file stays.
     void WriteExportFile();
 
     // The output to which WriteLabels() writes. Set it and open the tables before the call.
@@ -170,13 +170,13 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // Builds the report again before an output, since the data may have changed. If that fails,
-    // shows the error and returns false. Protocols aren't built again.
+    // Builds the report again before an output, since the data may have changed. If the build
+    // fails, shows the error and returns false. Protocols aren't built again.
     bool RebuildForOutput();
     // Disables the window, calls RebuildForOutput() and, if that succeeds, the command.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // OpenTablesForOutput is for labels and exports, and must select the data of the last build.
+    // OpenTablesForOutput is for labels and exports. It must select the data of the shown report.
     virtual void OpenTables();
     virtual void OpenTablesForOutput() { OpenTables(); }
     virtual void CloseTables();
@@ -278,8 +278,8 @@ protected:
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Switches between the report's normal layouts (ids …Off) and those of a variant (ids …On).
-    // Also adds newly shipped layouts.
+    // Switches to the layouts of a variant (ids …On) or to the normal layouts (ids …Off). Also adds
+    // newly shipped layouts.
     void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
                           int labelIdOn, bool refresh);
 
@@ -293,8 +293,8 @@ protected:
     QString AuswahlKey; // the key field of the selection's rows
     // If this table is very large, the user is asked before a report over all its records.
     TDataSet* ReportMainTable = nullptr;
-    // Set this if a build does more than list data, such as an import. Then a change of the layout
-    // doesn't start another build.
+    // Set this if a build does more than list data, such as an import. A change of the layout then
+    // doesn't start a build.
     bool IsWorkReport = false;
     bool IsAppendingReport = false; // a build appends to the existing lines
     // If set, the settings file's name contains AppCfg().GetSpecialIniText().

@@ -75,7 +75,7 @@ struct TListField {
 
 class TListFields {
 public:
-    // A field that isn't in a group replaces earlier fields with its id, even in groups. So derived
+    // A field outside groups replaces all fields with the same id, also those of groups. So derived
     // windows can change the fields of their base class.
     void Add(const std::vector<TListField>& fields);
 

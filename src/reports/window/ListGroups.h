@@ -5,8 +5,8 @@
 
 // --- Fields of a class, club or address ---
 
-// Writing these fields moves the table to the record with the key. If there is no such record, the
-// fields are empty. The table may be the archive's.
+// These fields show the record with the given key. If no record has the key, the fields are empty.
+// Writing the fields changes the table's current record.
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

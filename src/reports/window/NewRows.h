@@ -1,5 +1,5 @@
-// Set this property in a window that updates the rows of its selection itself, so that a refresh
-// doesn't read them again.
+// A window sets this property if it updates the rows of its panel "Auswahl" itself. A refresh then
+// doesn't read the rows.
 //
 //     setProperty(RefreshesRowsItself, true);
 #pragma once

@@ -6,7 +6,7 @@
 
 class TReportLayoutBox {
 public:
-    // German, for MLText.
+    // German texts for MLText.
     struct TTexts {
         const char* WrongVersion; // the user's layouts are replaced by the shipped ones
         const char* Damaged;      // as WrongVersion; the name of the backup file is appended

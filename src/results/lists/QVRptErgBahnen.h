@@ -1,7 +1,7 @@
 // Results by course, for all classes in which a leg runs the course.
 //
-// Total times are only comparable over the same courses in the same order. So a course has a
-// ranking for each order or, in lists of single legs, for each leg.
+// Total times are ranked only among classes whose legs run the same courses in the same order.
+// Lists of single legs have a ranking for each leg.
 #pragma once
 
 #include "results/window/ErgListForm.h"

@@ -4,7 +4,7 @@
 //     const TErgebnisse ergebnisse(dbs, {.NotstartAmEnde = true});
 //     for (const TErgStaffel* staffel : ergebnisse.Staffeln(isOfMyClub)) …
 //
-// Reserve teams and vacant places without a result are left out.
+// Reserve teams are left out.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -51,8 +51,8 @@ struct TErgTeamRunner {
 
 struct TErgOptions {
     bool NotstartAmEnde = false;
-    // Teams of all classes that have the same courses are ranked together, and so are all runners
-    // who have the same course on the same leg.
+    // Ranks together all teams with the same courses, and all runners with the same course on the
+    // same leg, whatever their class.
     bool ByBahnen = false;
     int NameLayout = 0;
     bool WithVakantPlaces = false; // lists vacant places even without a result
@@ -67,8 +67,8 @@ public:
     const TRaceKats& Kategorien() const { return race_.Kats; }
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
 
-    // Returns the teams in the order of result lists: by place, then out of competition, then still
-    // running (the most legs first), then with a result code.
+    // Returns the teams in the order of result lists: by place, then teams out of competition,
+    // running teams (the most legs first), and teams with a result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
     // Returns runners sorted by their leg results, with the same rules as Staffeln().

@@ -1,9 +1,9 @@
 // The base of the links between the open competition and an event of an online service.
 //
 // A link stores the event's data in a table of one record in the competition's folder, and makes
-// all requests to its service. The main window owns it while the competition is open. The
-// constructor of a derived class lists the fields. Their defaults are the values that the members
-// have at that moment:
+// all requests to its service. The main window owns the link while the competition is open. The
+// constructor of a derived class lists the fields. The members' values before Open() are the
+// defaults:
 //
 //     TMyLink::TMyLink(const QString& wkVerz) : TServiceLink(MyService, wkVerz) {
 //         Open({IdField("IdNr", MyIdNr), VersionField(), TextField("WKBez", 60, MyBez)});
@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // The first version with all fields, such as "V110AB". Earlier tables "V110…" are rebuilt.
-    // nullptr: no table is rebuilt.
+    // The table's V110 version with all fields, such as "V110AB". Tables of other V110 versions are
+    // rebuilt. If nullptr, no table is rebuilt.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -67,8 +67,8 @@ public:
     void CreateOrReplaceCfgDB() const;
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes the members to the link's table. If none has changed, keeps the table, which another
-    // PC may have changed. If there is no table, sets the members to their defaults.
+    // Writes the members to the link's table. If no member has changed, keeps the table, which
+    // another PC may have changed. If there is no table, sets the members to their defaults.
     void WriteOrResetCfg();
 
     // --- Windows ---
@@ -96,8 +96,8 @@ public:
               const QString& note = {}) const;
 
     virtual TServiceLogin Login() const = 0;
-    // Return a translated text if the service doesn't know the key, or has refused an upload,
-    // otherwise std::nullopt.
+    // Return a translated message if the key is unknown or the upload was refused. Otherwise return
+    // std::nullopt.
     virtual std::optional<QString> UnknownKeyText(const TServiceReply& reply) const { return {}; }
     virtual std::optional<QString> RefusalText(const TServiceReply& reply) const { return {}; }
 

@@ -79,8 +79,7 @@ QString TOResWKDaten::UploadPath(TUploadKind kind) const {
     return kind == ukStartliste ? "/start-lists" : kind == ukFunkposten ? "/courses" : "/results";
 }
 
-// If the key is unknown, the service answers "forbidden" to an upload, but "not found" to a search,
-// whose path contains the key.
+// If the key is unknown, the service answers "forbidden" to an upload, and "not found" to a search.
 std::optional<QString> TOResWKDaten::UnknownKeyText(const TServiceReply& reply) const {
     if (reply.Code != (reply.IsPost ? HttpForbidden : HttpNotFound)) return {};
     return MLText("Der Api-Key ist auf Quendoria nicht bekannt!");

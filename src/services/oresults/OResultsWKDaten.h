@@ -16,8 +16,7 @@ public:
     bool IsLinked() const override { return Event.IdNr > 0; }
     void AddEventGroup(TControlPlace place) const override;
 
-    // Returns the event to which the key belongs, without linking it. If the request fails, shows a
-    // message and aborts.
+    // Returns the event that has this API key. If the request fails, shows a message and aborts.
     TApiKeyEvent OResGetEvent(const QString& apiKey) const;
     QString UploadPath(TUploadKind kind) const override;
 

@@ -11,8 +11,7 @@
 
 namespace {
 
-// The timeout of a request: long enough for a slow service, but a dead connection must delay few
-// punches.
+// Long enough for a slow service, but short enough that a dead connection delays few punches.
 constexpr std::chrono::seconds Timeout{10};
 constexpr int MostAhead = 12 * 3600; // seconds; a time further ahead is from yesterday
 

@@ -1,8 +1,8 @@
 // Forwards radio punches to the linked event of OResults, each in its own request. Requests start
-// in the order of arrival, several at the same time, and block nothing.
+// in the order of arrival, and several can run at the same time.
 //
-// If the service is unavailable, retries the first punch at an interval, and sends the others once
-// it succeeds. Doesn't repeat refused punches.
+// If the service is unavailable, retries only the first punch, at an interval. Sends the other
+// punches when the service answers again. Doesn't repeat refused punches.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -57,6 +57,6 @@ private:
     bool isHeldUp_ = false; // the service was unavailable at the last request
     QTimer retryTimer_;
     std::list<std::unique_ptr<TBackgroundRequest>> running_;
-    // Clients whose connections are reused: a new secure one costs much more than a punch.
+    // Clients whose connections are reused, since opening a secure connection is slow.
     std::vector<std::shared_ptr<THttpClient>> idle_;
 };
