@@ -1,5 +1,6 @@
-// The dialog that copies a competition, whole or in parts, into the open competition or a new one,
-// and then opens the target. The dialog stays open, and returns OK if anything was copied.
+// Copies a competition, or parts of it, into the open competition or a new one, and opens the
+// target. The dialog stays open for further copies. When the dialog closes, it returns OK if
+// anything was copied.
 #pragma once
 
 #include "data/backup/WKCopyOptions.h"

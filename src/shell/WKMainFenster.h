@@ -39,8 +39,8 @@ public:
     // --- Storing the list in the main settings file ---
 
     void SaveWindowList(const QString& iniFileName) const;
-    // Shows the stored favourites. Returns the menu entries of the work windows that were open when
-    // the list was saved. `find` returns the menu entry with a given name.
+    // Shows the stored favourites. Returns the menu entries of the work windows that SaveWindowList
+    // has stored. `find` returns the menu entry with a given name.
     std::vector<QPointer<TZNMenuItem>>
     LoadWindowList(const QString& iniFileName,
                    const std::function<TZNMenuItem*(const QString&)>& find);

@@ -43,8 +43,7 @@ QVersionNumber VersionOf(const QByteArray& program) {
     return {word(6), word(4), word(10)};
 }
 
-// Returns whether the setup is older than this program. An attacker could offer an old setup with a
-// valid signature.
+// An attacker could offer an old setup with a valid signature.
 bool IsOlderThanThisProgram(const QByteArray& setup) {
     const QVersionNumber version = VersionOf(setup);
     const QString own = QCoreApplication::applicationVersion().remove("V.");

@@ -11,8 +11,8 @@ inline constexpr char NoWriteAccessText[] =
 
 QString GetUpdaterExeFile();
 
-// Downloads the updates, and installs the complete ones. A setup program is only run if it has the
-// maker's signature ("<name>.sig" on the server). Shows each error, and returns true if there was
-// none.
+// Installs the updates that can be downloaded. Rejects a setup program without the maker's
+// signature ("<name>.sig" on the server). Shows errors, and returns whether all updates were
+// installed.
 bool DownloadAndInstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items,
                                const QString& folder);

@@ -1,7 +1,8 @@
-// The window that feeds the display board with one class and leg at one point.
+// The window that shows one class and leg on the display board: the times at a radio control, the
+// start or the finish.
 //
-// Switching the board off stops only the updates of the list, not the clocks. If several of these
-// windows are open, the first one determines the board's driver library and folder.
+// If several of these windows are open, the first window determines the board's driver library and
+// folder.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"

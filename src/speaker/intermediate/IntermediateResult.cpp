@@ -66,8 +66,8 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
     }
 }
 
-// At the finish, returns the total time of a team without a result code. Otherwise returns the time
-// from the start of the class to the punch.
+// Returns the time from the start of the class to the punch. At the finish, returns the team's
+// total time instead, if the team's result code is OK.
 TErgWert ElapsedZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code,
                               int punch, const TRestart& restart) {
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {

@@ -39,8 +39,8 @@ struct TIntermediateResult {
     TRadioColumns Columns;
     int AnzInKat = 0; // teams that have a runner for the leg
     int AnzShown = 0; // rows that the list would have without LastPlace
-    // First come the AnzRanked teams with a place in the ranking column, then the running teams,
-    // the leading one first, then teams with a result code or out of competition.
+    // Sorted in this order: the AnzRanked teams with a place in the ranking column, running teams
+    // (the leading team first), teams with a result code or out of competition.
     std::vector<TIntermediateRow> Rows;
     int AnzRanked = 0;
 };

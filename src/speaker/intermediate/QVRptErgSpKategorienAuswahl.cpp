@@ -158,8 +158,8 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
     return entries;
 }
 
-// At first writes all rows, later only those changed in this window, since another PC may have
-// changed the others.
+// The first call writes all rows. Later calls write only this window's changes, to keep the changes
+// of other PCs.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const QMap<QString, QString> entries = ColumnChoicesByKey();
     if (entries == storedChoices_) return;

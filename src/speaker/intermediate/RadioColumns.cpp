@@ -34,8 +34,8 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
     if (chosen.isEmpty()) return {.Labels = FromLabels(controls).Labels, .Selected = isSelected};
 
-    // Translates the label of the finish, the only one with letters: it may have been saved on a PC
-    // with another language.
+    // Translates the finish's label, which may come from a PC with another language. Only this
+    // label has letters.
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
         if (controls.contains(label)) continue;

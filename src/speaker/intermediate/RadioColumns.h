@@ -2,8 +2,8 @@
 //
 // The competition's SpResult.ini stores them under "KatNr;LNr", like "1;2;1 (31);3 (33);": 1 if the
 // class and leg are selected, the number of the ranking column, and the labels of all columns.
-// "1;0;-;" shows no controls. "0;0;" was stored when there were none, and shows all that have been
-// added since.
+// "1;0;-;" shows no controls. "0;0;" is stored if no controls exist, and shows all controls that
+// are added later.
 #pragma once
 
 #include <QStringList>

@@ -32,8 +32,7 @@ std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRa
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // Skips a runner if a teammate has the same card number, and FindPunchRunner() finds the
-        // teammate.
+        // Skips a runner if FindPunchRunner() finds a teammate with the same card number.
         if (FindPunchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
@@ -52,8 +51,8 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     return punches;
 }
 
-// Returns the key of a punch's row. The key of a runner's first finish is made from his IdNr, so
-// that it stays the same if his finish time is known before his punch.
+// Returns the key of a punch's row. The key of a runner's first finish is based on his IdNr, so
+// that his finish time and a later finish punch share a row.
 int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner,
                    std::set<int>& seenFinishers) {
     const bool isFirst =
@@ -94,8 +93,8 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control, the total time counts from the start of the class. A runner with a result code gets
-// no place, even if the team continues with an extra runner.
+// Returns the runner's total time and result code. At a radio control, the total time counts from
+// the start of the class. The runner's own result code counts even if an extra runner replaces him.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int zeit) const {
     TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, zeit), team.ExpectedLeg(lNr).Gesamt.NCKen},
@@ -163,8 +162,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // `old` may be another runner: an extra runner who takes over the leg gets the former
-            // runner's IdNr. So this compares the card, too.
+            // An extra runner who takes over the leg gets the former runner's IdNr. So `old` may be
+            // another runner, with another card.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {
@@ -220,8 +219,8 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // If the punch that decides the team's place has an unknown card, it has no item. Then the
-        // team's best item gets the place.
+        // If the punch that decides the team's place has an unknown card, the punch has no item.
+        // Then the team's best item gets the place.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {

@@ -2,7 +2,7 @@
 // watch time.
 //
 // A punch that arrives late worsens the places of slower runners. At the finish, a recorded time
-// counts as a punch, but isn't stored as one, because the time may still go to another runner.
+// counts as a punch. It isn't stored as a punch, since it may still be assigned to another runner.
 #pragma once
 
 #include "data/race/Race.h"

@@ -209,8 +209,8 @@ void TQVSpPrewarnForm::Rebuild() {
     SetTitle(fld_Posten->currentText());
 }
 
-// If the focused row has become too old, focuses the newest row or, without automatic scrolling,
-// the row at the same position.
+// If the focused row has left the list, focuses the newest row. If automatic scrolling is off,
+// focuses the row at the same position instead.
 void TQVSpPrewarnForm::ShowRows() {
     const int focusedRow = tvPrewarn->FocusedRow();
     const int focusedIdNr = grid_.Focused() ? grid_.Focused()->IdNr : -1;

@@ -85,8 +85,8 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
     if (source_ != source) race = ReadFrom(source);
 }
 
-// Changes that other PCs store during the reading may be missing. The next update finds them, since
-// the change marks in `source` were taken before.
+// If other PCs store changes during the reading, the race may lack them. The change marks in
+// `source` are older, so the next update reads the race again.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // in case reading fails
     for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();

@@ -1,7 +1,7 @@
-// Reads and writes the tables of windows that follow the race.
+// Reads and writes the database tables for windows that follow the race.
 //
-// Each call opens the tables that it needs, and sees the changes of other PCs. Call Close() after
-// an exception, so that the files are opened again.
+// Each call sees the changes of other PCs. After an exception, call Close(), since open files stay
+// unusable after a network failure.
 #pragma once
 
 #include "data/race/RaceReader.h"

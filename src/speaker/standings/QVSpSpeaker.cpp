@@ -44,12 +44,12 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // The cancel button appears where the top panel has its clocks, so that the second click of a
-    // double click hits no other button.
+    // The first click on the cancel button shows TopPanel again. A second click must hit only its
+    // clocks, so the button is at the right.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
-    // Moves BottomPanel to the top, where it replaces TopPanel while the user deletes a split time.
+    // BottomPanel replaces TopPanel while the user deletes a split time.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);
 

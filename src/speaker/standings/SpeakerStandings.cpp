@@ -54,8 +54,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row gets another runner, also updates the split times. Otherwise a user might delete a
-    // time of the former runner.
+    // If a row gets another runner, also updates the split times, since they belong to the former
+    // runner.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             RunnerOfLegFinish(*race.Team(row.Key()), aktLNr);
@@ -69,7 +69,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             if (withControls) UpdateSplitTimes(row, team, rules.Now);
 
             // A missing handover is an error only if the runner was seen before the mass restart.
-            // Otherwise he may have started in it.
+            // Otherwise he may have started in the mass restart.
             const int massRestart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massRestart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {

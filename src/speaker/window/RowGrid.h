@@ -1,7 +1,8 @@
-// Shows rows of plain values in a grid view. The cells contain numbers for sorting. Their texts are
+// Shows rows of plain values in a grid view. Cells contain numbers for sorting. Their texts are
 // computed from the row.
 //
-// Each row needs a unique Key(). A row that was already shown keeps its record, and so the focus.
+// Each row needs a unique Key(). When the rows are replaced, a row with the same key keeps the
+// focus and the user's input.
 #pragma once
 
 #include "data/race/Race.h"
@@ -104,8 +105,8 @@ public:
         return found == records_.end() ? TGridRecord::None : found->second;
     }
 
-    // Columns of times and places keep at least their default width, since wider values may follow.
-    // Without rows, all columns do.
+    // Columns of times and places keep at least their default width. If there are no rows, all
+    // columns keep at least this width.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);

@@ -340,8 +340,8 @@ bool TTimeBoardForm::TryMergeStoredChanges() {
     return isMergeable;
 }
 
-// Returns false if another PC has made a conflicting change. The caller reports it after the
-// transaction.
+// Returns false if another PC has made a conflicting change. The caller reports the conflict after
+// the transaction.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));

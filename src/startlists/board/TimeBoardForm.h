@@ -1,8 +1,8 @@
-// Base of the windows in which classes or their legs get a time: a board, a list of the classes
-// without a time, and a panel for the focused class.
+// Base of the windows in which classes or their legs get a time. They have a board, a list of the
+// classes without a time, and a panel for the focused class.
 //
 // Only the fields that the user has changed are stored, since another PC may change the same class.
-// If both have changed the same field, or the class is gone, the user has to decide again.
+// If the other PC has changed the same field or deleted the class, the user has to decide again.
 //
 // While the panel has unsaved changes or a time is being moved, only Save and Cancel are possible.
 #pragma once
@@ -74,8 +74,8 @@ protected:
     // When these functions are called, the class is KatDB's current record and has just been read.
     // The caller shows engine errors, and then rebuilds the board.
 
-    // Stores the checked values of the panel. In move mode, also moves all other classes with the
-    // same time. Runs in a transaction, so it must not show messages.
+    // Stores the panel's validated values. If IsInMoveMode(), moves all classes that have the moved
+    // time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     // Removes the time of the key's leg. The mass restart board removes those of all legs.
     virtual void RemoveStoredTimes(TBoardKey key) = 0;

@@ -38,7 +38,7 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
     miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
-// Aborts if the command is no longer allowed, for example because a runner has finished meanwhile.
+// Aborts if the command is no longer allowed, for example because a runner has finished.
 void TQVStlErstellenKatForm::RebuildAndCheckAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
@@ -227,8 +227,8 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// Returns the other teams that a drag renumbers, or none before the day of the race, when teams
-// have no bibs and maps yet.
+// Returns the teams that get a new number because another team was dragged. Returns none before the
+// day of the race, since teams have no bibs yet.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;

@@ -85,8 +85,8 @@ private:
     int AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Asks before a command deletes bib numbers or vacant places with runners, or assigns another
-    // map to a bib number. `renumbered` are the other teams that get a new bib number after a drag.
+    // Asks the user to confirm a command that deletes data or gives a bib number another map.
+    // `renumbered` lists teams that get new numbers because another team was dragged.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                          const QStringList& renumbered = {});
     void RunDraw(const TDrawCommand& command);

@@ -140,8 +140,8 @@ void TQVRptStlBaseForm::WriteGroupHeader(const TGroupHeader& gruppe, int linesTo
     ReportWriter.WriteLeer();
 }
 
-// If the list shows runners, keeps a small group on one page, and a larger group's header with its
-// first team.
+// If the list shows runners, keeps a small group on one page, and the header of a larger group on
+// the page of its first team.
 void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
                                       const TStartliste::TStaffeln& staffeln, int linesPerTeam) {
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
@@ -251,7 +251,7 @@ void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& listed
 }
 
 // Returns the IdNr of the line's team. If the line shows a runner, makes him TeilnStDB's current
-// record, or returns std::nullopt if he is gone.
+// record. If he is gone, returns std::nullopt.
 std::optional<int> TQVRptStlBaseForm::LocateLineAndFindTeam(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});

@@ -24,8 +24,8 @@ public:
     QString WriteXMLRecord(int idNr) override;
 
 protected:
-    // What a line of layout 1 shows. zlStaffeln: a team, its runners below it, and a label for each
-    // runner. zlLaeufer: a runner with the start of his leg.
+    // What the main lines of a list show. zlStaffeln: teams, with their runners below them.
+    // zlLaeufer: runners, with the starts of their legs.
     enum TLineKind { zlStaffeln, zlLaeufer };
     TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title, int reportId,
                       TLineKind zeilen = zlStaffeln);

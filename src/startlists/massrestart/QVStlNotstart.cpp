@@ -169,8 +169,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // A mass restart with assigned runners can't be removed, since they would have no start time.
-    // On a leg with a chasing start it can be removed: the restart list reports these runners.
+    // Runners assigned to a mass restart need its time, so it can't be removed. Legs with a chasing
+    // start are an exception: the restart list shows runners without a start time.
     for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
@@ -220,7 +220,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
 }
 
 // Warns of other mass restarts that move too, to stay in order. They keep their new times even if
-// the user moves this one back.
+// the user undoes the move.
 QString TQVStlNotstartForm::WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -41,11 +41,12 @@ struct TStartRow {
 std::vector<TStartRow> RowsOfTeamsAndNumberGaps(const TStartKat& kat, bool isNumberedByKat,
                                                 const std::set<int>& nrsOfOtherKats = {});
 
-// Computes the new numbers after the team of row `from` was dragged to row `to`. Empty if the move
-// isn't possible.
+// Computes the new numbers after the team of row `from` was dragged to row `to`. Returns an empty
+// list if the move isn't possible.
 //
-// - If another team has the target number, the teams between the two rows move by one number.
-// - If the dragged team had no number, the teams move towards the nearest free number of the class.
-//   If there is none, the move isn't possible.
-// - A dragged team with a missing or wrong number takes over the number of a vacant target place.
+// - A team whose number is missing or wrong replaces a vacant place in the target row.
+// - Otherwise, if another team has the target number, the teams between the two rows move by one
+//   number.
+// - If the dragged team had no number, the teams from the target row to the nearest free number of
+//   the class move instead.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);
