@@ -1,5 +1,6 @@
-// Writes the values of an imported line into the record being edited. Missing and unreadable values
-// change nothing. The fields of the line count from 1. An empty number is stored as Null.
+// Writes the values of an imported line into the record being edited. If a value is missing or
+// unreadable, the record keeps the old value. In files that this program has exported, an empty
+// field clears the old value.
 //
 //     const TStatedFields stated(ClubDB, line);
 //     stated.WriteText(Club::Nat, ClubFeld::Nat);
@@ -16,8 +17,8 @@ public:
     void WriteText(const QString& tableField, int lineField) const;
     void WriteNumber(const QString& tableField, int lineField) const;
     void WriteAmount(const QString& tableField, int lineField) const;
-    // An empty text changes nothing, since it means neither "no" nor a sex: the program's own files
-    // contain "0" for no and "M" for male.
+    // An empty field never clears the old value, since this program exports "no" as "0", and always
+    // states the sex.
     void WriteYesOrNo(const QString& tableField, int lineField) const;
     void WriteMaennlich(const QString& tableField, int lineField) const;
 

@@ -94,8 +94,8 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
 
 void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
-    // ORIS writes the contact's full name into the club's first address, and his first and last
-    // name into the second. Moves these two into the first.
+    // Replaces the contact's full name in the first address by his first and last name, which ORIS
+    // writes into the second address.
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {

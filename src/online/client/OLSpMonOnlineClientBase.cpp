@@ -92,8 +92,8 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     // them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // A failed test shows no message box, since a box would delay the windows that the program
-    // reopens after a crash.
+    // If the test fails, no message box appears. After a crash, a box would keep the program from
+    // reopening its other windows.
     if (hasServer) {
         Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {

@@ -28,9 +28,9 @@ public:
 
     bool IsPostenOfWK(int codeNr);
 
-    // Replaces the rows of a control by a new row for each class and leg whose course has it. Keeps
-    // the texts that users have entered. If the course is forked, also keeps the position, which
-    // can't be computed then.
+    // Recreates the rows of a control: one row for each class and leg whose course has the control.
+    // Keeps the texts that users have entered. For a forked course, also keeps the entered
+    // position, since the position can't be computed.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 

@@ -26,8 +26,9 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at this control, or at all stations of this type.
-// Punches from before the card was assigned to him have the StIdNr 0 and only the card's number.
+// Filters the table by the runner's punches at the control of `punch`. For a station such as the
+// finish, includes all stations of its type. Rows with StIdNr 0 are from before the runner got the
+// card.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool sameChipOnly) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
@@ -42,9 +43,9 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
     spPunchDB.First();
 }
 
-// Replaces the runner's former punches by a new row, since the server forwards only new rows.
-// Returns the former time, or Zeit::Keine if there was none. Returns std::nullopt if there was
-// nothing to delete.
+// Deletes the runner's former punches. If `punch` has a time, appends a new row, since the server
+// forwards only new rows. Returns the former time, Zeit::Keine if there was none, or std::nullopt
+// if nothing has changed.
 static std::optional<int> StoreOrDeletePunch(TKarteiTable& spPunchDB, TSpPunch punch,
                                              bool sameChipOnly) {
     const TFilterGuard filter(spPunchDB);

@@ -15,13 +15,13 @@ struct TManualPunch {
     int WKZeit; // Zeit::Keine deletes the punch
 };
 
-// Stores the punch for teilnStDB's current runner. His team and class must be the current records
-// of teilnDB and katDB. Replaces the runner's former punch at this control or at any station of
-// this type. If the competition's settings say so, a finish punch also replaces the official
-// finish.
+// Stores the punch of teilnStDB's current runner, and deletes his former punch at the same control
+// or type of station. If `typed` has no time, only deletes the former punch. If the competition's
+// settings say so, a finish punch also replaces the official finish.
 //
-// Returns the replaced or deleted time, which may be Zeit::Keine, or std::nullopt if there was no
-// punch to delete. If it throws, nothing has changed.
+// The runner's team and class must be the current records of teilnDB and katDB. Returns the former
+// time, Zeit::Keine if there was none, or std::nullopt if there was nothing to delete. If it
+// throws, nothing has changed.
 std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                                     TKarteiTable& teilnStDB, TDataSet& katDB,
                                     const TManualPunch& typed);

@@ -1,6 +1,7 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
-// TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then, no other
-// queue sends the row. If the program ends before TransOK is set, the row is sent again.
+// TransOK. When a row has arrived, the queue sets TransOK, unless the row has changed meanwhile.
+// Until TransOK is set, other queues skip the row. If the program ends earlier, the row is sent
+// again.
 //
 // Rows are sent in the order of their IdNr. If one fails, all waiting rows count as failed, and the
 // owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a

@@ -190,8 +190,8 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
 // - punches of runners who have another card now
 // - punches without a runner
 //
-// If card.ChipNr is 0, uses the card with which the runner was entered. A teammate may have run
-// with it, and its punches were then stored for the runner.
+// If card.ChipNr is 0, uses the card with which the runner was entered. If a teammate has run with
+// this card, the teammate's punches are stored for the runner.
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
@@ -242,8 +242,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// The row found for `punch` may belong to another card. Then removes the row's team, so that the
-// other card's runner can get the row later, and `punch` gets a new row.
+// If the row found for `punch` belongs to another card, clears the row's team and leg. So the other
+// card's runner can get the row later, and `punch` gets a new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -424,8 +424,8 @@ bool TPunchIntake::LocateRunnerTeamAndKat(int idNr) {
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
 }
 
-// Several runners may have the punch's card. Makes the one who was running at the time of the punch
-// the current record. For a deleted finish, which has no time, chooses the first of these runners.
+// If several runners have the punch's card, chooses the runner who was on the course at the time of
+// the punch. For a deleted finish, which has no time, chooses the first of these runners.
 void TPunchIntake::LocateRunnerAndFillPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
@@ -459,8 +459,8 @@ int TPunchIntake::FinishTimeOfLeg(int leg) {
     return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// Rejects special times, since a finish is also the next runner's start: there, Zeit::Notstart
-// would mean the mass restart.
+// Rejects special times. The finish is also stored as the next runner's start, and Zeit::Notstart
+// as a start means the mass restart.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);

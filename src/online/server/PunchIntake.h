@@ -1,16 +1,16 @@
-// Stores radio punches in SpPunch, each with its team and leg. If the competition's settings say
-// so, finish punches also become the official finish, but never overwrite one.
+// Stores radio punches in SpPunch, with the runner's team and leg. If the competition's settings
+// say so, a finish punch also becomes the official finish, but never overwrites one.
 //
 //     TPunchIntake intake(*AktWK());
 //     for (const TPunchResult& result : intake.Store(punches)) …
 //
-// Punches that can't belong to this race aren't stored (RaceDay.h). If a team uses a card on
-// several legs, a punch belongs to the leg that was being run, in whatever order punches arrive. At
-// a control, only the first punch of the run counts (FirstPunch.h).
+// Ignores punches that can't belong to this race (RaceDay.h). If a team uses a card on several
+// legs, a punch belongs to the leg that was being run, in whatever order punches arrive. At a
+// control, only the first punch of the run counts (FirstPunch.h).
 //
-// A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
-// the runner's start time, which may be mistyped. It is stored again when the card is read or
-// assigned.
+// If nobody is entered with a card, its punches are stored without a team. A finish before the
+// runner's start time is also stored without a team, since the start time may be mistyped. When the
+// card is read or assigned, these punches get their team.
 //
 // No function shows a message or processes events.
 #pragma once

@@ -13,9 +13,9 @@ struct TSpPunch {
     int WKZeit;
 };
 
-// Returns the latest stored time with the team, leg, type and code of `punch`. With onlyThisCard,
-// the card must match too, for legs with several runners.
+// Returns the latest time stored for the team, leg, type and code of `punch`. If the leg has
+// several runners, set onlyThisCard to find only punches of the same card.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch,
                                    bool onlyThisCard);
-// Appends a row for a punch that isn't forwarded yet. Post it with PostWithNewIdNr().
+// Appends a row for `punch`, but doesn't post it: call PostWithNewIdNr().
 void AppendUnpostedSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

@@ -12,8 +12,8 @@ namespace {
 // A device may be listed before it can be opened, so this window retries.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-// Milliseconds to wait before opening a connected device that this window didn't use last. Another
-// window may have used it, and can then open it first.
+// Milliseconds to wait before this window opens a device other than its last one. So another window
+// that last used the device can open it first.
 constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
@@ -287,7 +287,7 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// A restarted station sends the lost punches again. A working receiver isn't restarted, since it
+// Restarts a station, which then sends the lost punches again. Doesn't restart a receiver, since it
 // would lose further punches.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);

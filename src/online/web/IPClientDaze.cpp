@@ -109,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // When the service answered, it already had the newest known punch of all units. So the answer
-    // is complete up to that punch's time.
+    // This answer contains all punches of the unit up to the newest punch of any unit, since the
+    // service had received the newest punch before it answered.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -9,6 +9,6 @@
 
 extern const TWebService DazeService;
 
-// Moves cfg.Start forward to a time before which no incident can be missing, even if a request has
-// failed. Call it after the requests for all units.
+// Moves cfg.Start forward to the time up to which the punches of all units have been received. Call
+// it after the requests for all units.
 void DazeAdvanceStart(TWebCfg& cfg);

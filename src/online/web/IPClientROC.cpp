@@ -18,8 +18,8 @@ static THttpCall ROCGetPunches(const TWebCfg& cfg, int) {
             .Password = " "};
 }
 
-// Doesn't move cfg.Start to the newest punch, since the ids show which punches are new. With a
-// moved start, a punch dated in the future would hide later ones.
+// Recognises new punches by their ids. Doesn't move cfg.Start to the newest punch: if this punch is
+// dated in the future, later punches would be ignored.
 static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
     const QDate startDate = cfg.Start.date();
     const int lastId = cfg.LastId;

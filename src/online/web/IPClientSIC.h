@@ -1,8 +1,8 @@
-// The service "SportIdent Center" returns a header and lines such as "id,code,card,milliseconds
-// since 1970,…". A request contains the user's key and the last id.
+// The service "SportIdent Center" returns the punches after a given id: a header and lines such as
+// "id,code,card,milliseconds since 1970,…".
 //
-// Punches before TWebCfg::Start don't count. Start never advances, since punches may reach the
-// service late.
+// Ignores punches before TWebCfg::Start. Start doesn't move on to the newest punch, since earlier
+// punches may reach the service late.
 #pragma once
 
 #include "online/web/WebService.h"

@@ -165,9 +165,9 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// Returns std::nullopt if a punch from another day doesn't count. In the first cycle, such punches
-// are old. One that first appears in a later cycle was just made at a control with a wrong clock or
-// date, and counts.
+// Returns std::nullopt if a punch with another day's date is old. In the service's first answer,
+// all such punches are old. If a punch first appears in a later answer, it was just made at a
+// control with a wrong clock or date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
