@@ -17,8 +17,8 @@ public:
     void WriteText(const QString& tableField, int lineField) const;
     void WriteNumber(const QString& tableField, int lineField) const;
     void WriteAmount(const QString& tableField, int lineField) const;
-    // An empty field never clears the old value, since this program exports "no" as "0", and always
-    // states the sex.
+    // An empty field changes nothing here: this program exports "no" as "0", and always states the
+    // sex.
     void WriteYesOrNo(const QString& tableField, int lineField) const;
     void WriteMaennlich(const QString& tableField, int lineField) const;
 

@@ -88,12 +88,11 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Receives punches before testing the connection to the server, since a message box would delay
-    // them.
+    // Starts receiving before connecting to the server, since an error message would delay punches.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // If the test fails, no message box appears. After a crash, a box would keep the program from
-    // reopening its other windows.
+    // If the test fails, shows no message box. After a crash, a box would keep the program from
+    // reopening other windows.
     if (hasServer) {
         Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {

@@ -28,15 +28,15 @@ public:
 
     bool IsPostenOfWK(int codeNr);
 
-    // Recreates the rows of a control: one row for each class and leg whose course has the control.
-    // Keeps the texts that users have entered. For a forked course, also keeps the entered
-    // position, since the position can't be computed.
+    // Replaces a control's rows by one new row for each class and leg whose course has the control.
+    // Keeps the texts that users have entered. On forked courses, also keeps the control's
+    // position, since it can't be computed.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 
     struct TNewRow {
         int IdNr;
-        bool IsDuplicate; // all codes for this type are in use, the user has to enter another one
+        bool IsDuplicate; // all codes for this type are in use: the user must enter another
     };
     TNewRow CreateStation(int opTyp);
 
@@ -47,7 +47,7 @@ public:
         enum TColumn { InKat, InBahn, InCodeNr } Column;
         QString Text; // translated
     };
-    // Checks a record of SpKat before it is saved.
+    // Call it before saving a record of SpKat.
     std::optional<TFault> FindFault(const TDataSet& row);
 
 private:

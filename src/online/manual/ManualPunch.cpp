@@ -26,9 +26,8 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at the control of `punch`. For a station such as the
-// finish, includes all stations of its type. Rows with StIdNr 0 are from before the runner got the
-// card.
+// Filters the table by the runner's punches at the control of `punch`. For a start or finish,
+// includes all stations of this type. Rows with StIdNr 0 are from before the runner got the card.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool sameChipOnly) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
@@ -44,8 +43,8 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
 }
 
 // Deletes the runner's former punches. If `punch` has a time, appends a new row, since the server
-// forwards only new rows. Returns the former time, Zeit::Keine if there was none, or std::nullopt
-// if nothing has changed.
+// forwards only new rows. Returns the former time or Zeit::Keine, or std::nullopt if nothing has
+// changed.
 static std::optional<int> StoreOrDeletePunch(TKarteiTable& spPunchDB, TSpPunch punch,
                                              bool sameChipOnly) {
     const TFilterGuard filter(spPunchDB);

@@ -3,8 +3,8 @@
 // Until TransOK is set, other queues skip the row. If the program ends earlier, the row is sent
 // again.
 //
-// Rows are sent in the order of their IdNr. If one fails, all waiting rows count as failed, and the
-// owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a
+// Rows are sent in the order of their IdNr. If a row fails, all waiting rows count as failed, and
+// the owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a
 // message box.
 #pragma once
 
@@ -24,8 +24,8 @@ public:
     TTransferQueue(TKarteiTable& table, TEncodeRow recordOf, TSend send);
     ~TTransferQueue() override;
 
-    // Ignores rows that are already transferred or being sent by another queue of this program,
-    // unless `resendsTransferred` is set.
+    // Ignores rows that are already transferred or being sent by another queue, unless
+    // `resendsTransferred` is set.
     void Add(int idNr, bool resendsTransferred = false);
     void ResendFailed(); // except rows that were already transferred before
     void DiscardFailed() { unsent_.clear(); }

@@ -424,8 +424,8 @@ bool TPunchIntake::LocateRunnerTeamAndKat(int idNr) {
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
 }
 
-// If several runners have the punch's card, chooses the runner who was on the course at the time of
-// the punch. For a deleted finish, which has no time, chooses the first of these runners.
+// If several runners have the punch's card, chooses the runner who was on the course when he
+// punched. For a deleted finish, which has no time, chooses the first of these runners.
 void TPunchIntake::LocateRunnerAndFillPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
@@ -459,8 +459,8 @@ int TPunchIntake::FinishTimeOfLeg(int leg) {
     return ReadLegsOfTeam(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// Rejects special times. The finish is also stored as the next runner's start, and Zeit::Notstart
-// as a start means the mass restart.
+// Rejects special times, since the finish is also stored as the next runner's start. A start at
+// Zeit::Notstart would be the mass restart.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);

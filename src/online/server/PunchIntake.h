@@ -8,9 +8,9 @@
 // legs, a punch belongs to the leg that was being run, in whatever order punches arrive. At a
 // control, only the first punch of the run counts (FirstPunch.h).
 //
-// If nobody is entered with a card, its punches are stored without a team. A finish before the
-// runner's start time is also stored without a team, since the start time may be mistyped. When the
-// card is read or assigned, these punches get their team.
+// Punches of unknown cards are stored without a team. A finish before the runner's start time is
+// also stored without a team, since the start time may be mistyped. When the card is read or
+// assigned, these punches get their team.
 //
 // No function shows a message or processes events.
 #pragma once
@@ -46,7 +46,7 @@ struct TPunchResult {
     TOutcome Outcome = Ignored;
     QDateTime Taken; // when it was punched, for OtherRace
 
-    // Only set if Outcome is HasPunch or one of the values after it.
+    // Only set if Outcome >= HasPunch.
     int WKZeit = Zeit::Keine;
     int TeamStart = Zeit::Keine;
     bool IsNotstart = false; // the runner started in the mass restart of his leg
@@ -55,7 +55,7 @@ struct TPunchResult {
 
     int altZeit = Zeit::Keine; // the replaced time, or the one that was kept
 
-    // These members are only valid if the outcome is Stored.
+    // Only set if Outcome is Stored.
     int IdNr = -1; // of the punch's row
     // The next runner's finish time, deleted because he had punched it before this handover.
     int NextZiel = Zeit::Keine;
@@ -80,8 +80,8 @@ public:
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TOnRunnerLocated& atRunner = {});
 
-    // Runs `move`, which gives cards to other runners, and then assigns the cards' radio punches to
-    // them, in one transaction.
+    // Runs `move`, which gives cards to other runners, and then gives these runners the cards'
+    // radio punches, in one transaction.
     void RunAndReassignRadioPunches(const std::vector<TListedCard>& cards,
                                     const std::function<void()>& move);
 

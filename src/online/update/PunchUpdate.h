@@ -4,8 +4,8 @@
 //     while (update.Step()) …
 //     seen = update.SeenCards();
 //
-// Checks the cards read since `from`, and all cards that aren't in `seen`. The readout time isn't
-// enough, since the PCs' clocks differ, and cards are read on several days.
+// Checks the cards read since `from`. Also checks all cards missing in `seen`, since the PCs'
+// clocks differ, and cards are read on several days.
 //
 // Between two steps, nothing is locked, and all punches found so far are stored. After an
 // exception, begin a new update.

@@ -109,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // This answer contains all punches of the unit up to the newest punch of any unit, since the
-    // service had received the newest punch before it answered.
+    // This answer is complete up to the newest punch of any unit, since the service had received
+    // that punch before it answered.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

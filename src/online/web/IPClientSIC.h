@@ -1,8 +1,8 @@
 // The service "SportIdent Center" returns the punches after a given id: a header and lines such as
 // "id,code,card,milliseconds since 1970,…".
 //
-// Ignores punches before TWebCfg::Start. Start doesn't move on to the newest punch, since earlier
-// punches may reach the service late.
+// Ignores punches before TWebCfg::Start. Start doesn't move to the newest punch, since earlier
+// punches may arrive late.
 #pragma once
 
 #include "online/web/WebService.h"

@@ -166,8 +166,8 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 }
 
 // Returns std::nullopt if a punch with another day's date is old. In the service's first answer,
-// all such punches are old. If a punch first appears in a later answer, it was just made at a
-// control with a wrong clock or date.
+// all such punches are old. A punch that first appears in a later answer was just made, at a
+// control with a wrong date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};

@@ -1,6 +1,5 @@
-// The system's printers. Output goes to the current one.
-//
-// There is always one that creates PDF files, so that every list and label has a page size.
+// The system's printers, and another printer that creates PDF files. The current printer gets all
+// output, and determines the page size of lists and labels.
 #pragma once
 
 #include "base/Errors.h"
@@ -54,7 +53,7 @@ struct TPrinterChoice {
     QString Name; // German or the driver's own, for MLText
     int Tray = 0; // number that is shown behind the name; 0: none
 };
-// The options of the current printer. The lists are empty if there is no choice.
+// Options of the current printer. A list is empty without a choice.
 std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
 std::vector<TPrinterChoice> GetColorModeList();
@@ -63,8 +62,8 @@ int CurrentColorMode();
 
 QString GetPrinterPort(); // where the printer is, for users
 
-// Call it before painting. Asks for the name of a PDF file if necessary. Returns false if the user
-// gives none.
+// Call it before painting. For a PDF file, asks the user for a name, and returns false if he gives
+// none.
 bool PreparePrintJob(QWidget* owner, const QString& title);
 
 // Thrown if the printer refuses a job. The text is the printer's name.
@@ -73,17 +72,17 @@ public:
     using EError::EError;
 };
 
-// Prints a complete job on the current printer, and calls `paint` for each page. Returns false if
-// the user doesn't choose a file. Throws EPrinterError, or EFileError for a file.
+// Prints a complete job on the current printer, and calls `paint` for each page. For a PDF file,
+// asks the user for a name, and returns false if he gives none. Throws EPrinterError or EFileError.
 //
-// Check everything beforehand: `paint` must neither throw nor process events, since some systems
-// can't cancel a job and all windows share the printer.
+// `paint` must neither throw nor process events, since some systems can't cancel a job, and all
+// windows share the printer.
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// Like RunPrintJob, but returns a function that prints the job with the present options. Call this
-// function on another thread, since a print service that doesn't answer blocks it. Not for
-// PdfPrinterName.
+// Like RunPrintJob, but returns a function that prints the job with the present options. Call the
+// returned function on another thread, since the print service may block it. The current printer
+// must not be PdfPrinterName.
 std::function<void()> CreatePrintJob(const QString& title, int pageCount,
                                      const std::function<void(QPainter& painter, int page)>& paint);
 

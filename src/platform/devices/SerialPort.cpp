@@ -106,9 +106,9 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Returns whether the list of ports must be read again: several times after each change of the
-// devices, since a new port may be listed late. Reading the list each time would be slow, and on
-// Linux it opens the built-in ports.
+// Returns whether the list of ports must be read again. Reading the list is slow, and opens the
+// built-in ports on Linux. After a change of the devices, the next few calls return true, since a
+// new port may be listed late.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
     const QDateTime changed = SystemDevicesChangeTime();

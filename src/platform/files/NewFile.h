@@ -5,9 +5,9 @@
 
 #include <memory>
 
-// Creates a file that will replace `fileName`. If this fails, the returned file is closed, and
-// errorString() has the reason. Unless the file has replaced the old one, it is deleted with the
-// object.
+// Creates a file that will replace `fileName`. If this fails, the returned file isn't open, and
+// errorString() has the reason. If the replacement never happens, the destructor deletes the new
+// file.
 std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName);
 
 // Repeats a failed flush(): on a full disk, the first failure may lack a reason.

@@ -1,10 +1,11 @@
-// Combines the writes of many small settings, most of them in the same file, when a window closes:
+// Combines many small writes of settings when a window closes:
 //
 //     TSaveBatch settings;
 //     … IniFile::Save, any number of times
 //
-// Until the outermost object is deleted, every IniFile reads the new settings from here. Then each
-// file is written once, without waiting for the disk. Errors are only logged.
+// The destructor writes each file once, without waiting for the disk, and only logs errors. Until
+// then, every IniFile reads the new settings from memory. If batches are nested, only the outermost
+// batch writes.
 #pragma once
 
 #include <QByteArray>

@@ -9,8 +9,8 @@
 #define TCP_MAXRT 5
 #endif
 
-// Makes the system end a silent connection after `timeout`. The system always sends ten probes, and
-// begins after two fifths of this time.
+// Makes the system end a silent connection after `timeout`. Spreads the system's ten probes over
+// the last 60 % of this time.
 void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout) {
     const auto handle = static_cast<SOCKET>(socket);
     const auto seconds = static_cast<DWORD>(timeout.count());

@@ -1,6 +1,5 @@
-// Transfers files to and from one folder of an FTP server, in passive and binary mode. With TLS,
-// the connection is upgraded before the login, and the data are encrypted too. Refuses servers that
-// don't support this.
+// Transfers files to and from one folder of an FTP server, in passive and binary mode. If UseTLS is
+// set, encrypts the login and all data (explicit FTPS), and refuses servers without TLS.
 //
 // The calls block, like those of TTransfer.
 #pragma once

@@ -5,14 +5,14 @@
 static constexpr int LargeBlock = 512 << 10; // bytes
 static constexpr int SpareHeap = 4 << 20;    // bytes; free memory that is kept for reuse
 
-// Fixes the size from which glibc returns freed blocks to the system. By default, the first large
-// block raises this limit, and the memory of freed tables would stay in the heap.
+// Makes glibc return freed blocks of LargeBlock bytes or more to the system. By default, glibc
+// raises this limit when the first large block is freed, and keeps the memory of freed tables.
 void ConfigureAllocator() {
     mallopt(M_MMAP_THRESHOLD, LargeBlock);
     mallopt(M_TRIM_THRESHOLD, SpareHeap);
 }
 
-// By itself, glibc returns free memory only from the end of its heap. This returns all of it.
+// Returns all free memory. By itself, glibc returns memory only at the heap's end.
 void ReturnFreeMemory() {
     malloc_trim(0);
 }
