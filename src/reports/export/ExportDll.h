@@ -10,8 +10,8 @@
 
 class QWidget;
 
-// Asks the user before a library runs for the first time, since a layout from somebody else may
-// name any library. Recognises libraries by their content.
+// Asks whether the user trusts the library, since a layout from somebody else may name any library.
+// Asks again only if the library has changed.
 bool ConfirmExportDll(QWidget* owner, const QString& dllFileName);
 
 // Returns false if the library can't be loaded or doesn't export the function.

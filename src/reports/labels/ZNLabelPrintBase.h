@@ -1,6 +1,6 @@
 // Arranges labels on sheets, row by row. Derived classes print them or write them to PDF files.
 //
-//     layout.SavePrinterSettings(); // the constructor reads the layout from its file
+//     layout.SavePrinterSettings(); // TZNLabelPrintout reads the layout's file
 //     TZNLabelPrintout labels("Startnummern", layout);
 //     labels.WriteNewLabel();
 //     labels.WriteFeld("Altdorf 1", feldId);
@@ -39,7 +39,7 @@ protected:
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
     // The first call converts fields and pictures to the units of `surface`, and warns the user if
-    // some don't fit. PrintLabelLayout must already have the sizes for this surface.
+    // some don't fit. PrintLabelLayout must already have the label's size in these units.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;

@@ -1,4 +1,4 @@
-// The files that a report has written for e-mails, with the clubs that receive them.
+// The files that a report has written for e-mails, with the receiving clubs.
 #pragma once
 
 #include <QDateTime>
@@ -16,10 +16,11 @@ struct TMailFile {
     QDateTime Written;
 };
 
-// Returns the files of each club, in the order of the report. A club without a file has an entry
-// without a file name.
+// Returns the files of each club, in the order of the report. A club without files also has an
+// entry.
 std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
-// Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
-// EFileError if the file can't be read, or has been written again, perhaps for another club.
+// Attaches a PDF file directly, and any other file in a new zip archive beside it. Throws
+// EFileError if the file can't be read. Also throws if the file has changed since `Written`: it may
+// be for another club.
 void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

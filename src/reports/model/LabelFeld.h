@@ -13,7 +13,8 @@ struct TLabelFeld {
     static constexpr int GanzeBreite = 1000; // mm; the field reaches to the label's right edge
 
     QString Feldname; // German, for MLText
-    // The text of a text field or line. Empty for the program's own texts: they show Feldname.
+    // The user's text in a text field or line. Empty if the program supplies the text, which is
+    // Feldname.
     QString FixedText;
     // Millimetres from the label's upper left corner.
     int XPos = -1;
@@ -24,7 +25,7 @@ struct TLabelFeld {
     std::optional<TZNFont> Font; // std::nullopt: the layout's font
 
     QString GetDescription() const;  // the name shown to users
-    QString FixedTextToDraw() const; // the text to draw, for text fields
+    QString FixedTextToDraw() const; // for text fields
 
     QString WritetoIniString() const;
     // Returns false, and changes nothing, if the text is invalid.

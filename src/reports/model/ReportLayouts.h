@@ -143,8 +143,8 @@ protected:
     TReportLayouts(QWidget* reportForm, const TKind& kind); // stores a reference to `kind`
 
     QString SectionName(const QString& part) const; // of the current layout
-    // Uses the layouts' own file if `fileName` is empty. Returns false if the file can't be
-    // written. If neither has a name, saves nothing and returns true.
+    // Uses the layouts' own file if `fileName` is empty. If the layouts have no file, saves nothing
+    // and returns true. Returns false if writing fails.
     bool SaveToGivenOrOwnFile(const QString& fileName,
                               const std::function<void(IniFile& ini)>& write) const;
 

@@ -11,8 +11,8 @@ namespace {
 
 constexpr int SameRow = 1; // mm, largest difference between baselines of one row
 
-// Sorts fields or pictures by rows, and each row from left to right. Ignores small differences in
-// height within a row. Series are numbered in this order.
+// Sorts fields or pictures by rows, and each row from left to right. Items at almost the same
+// height form a row. Series are numbered in this order.
 template <class Items>
 Items Sorted(Items items) {
     using Item = Items::value_type;

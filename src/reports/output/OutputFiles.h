@@ -7,7 +7,7 @@ class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
-// Returns false if `name` is empty or only a folder, because the user hasn't chosen a file yet.
+// Returns false if `name` is empty or only a folder.
 bool HasFileName(const QString& name);
 
 // Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
@@ -24,11 +24,11 @@ QString LastOrProposedFile(const QWidget* report, const QString& title, const QS
 // Removes the competition's name from a proposed file name that is too long for e-mails.
 QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
-// Returns the numbered files of an earlier output, from `first` to the last before a gap. A user's
-// own "Liste_2024.pdf" isn't included.
+// Returns the numbered files of an earlier output, from `first` up to a gap in the numbers. So a
+// user's own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
-// Deletes the files that FindNumberedFiles() returns. Call it after an output, with the first
-// number that wasn't used. Throws EFileError.
+// Deletes the numbered files that an earlier, longer output has left. `first` is the first number
+// not used by the new output. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // Marks the edit as wrong if its file name with number and time stamp is too long for e-mails.

@@ -1,5 +1,5 @@
-// The model of the editor for texts, lines and pictures on a label or page, with their selection
-// and all commands. Sizes are in whole millimetres.
+// The model of the editor for labels and pages: its texts, lines and pictures, the selection and
+// all commands. Sizes are in whole millimetres.
 //
 // Layouts store the lower edge of a field, so that it stays in place when the font or picture
 // changes. A selection has a master field, to which the other fields are aligned.

@@ -1,7 +1,7 @@
 // The window "Berichts-Layout Editor - Grafik", which edits the pictures on the page of a report.
 //
-// When it closes, it stores the pictures in the report. The editor of the lines saves them with the
-// layout.
+// Changes the pictures only in memory. The editor of the report's lines saves them in the layout's
+// file.
 #pragma once
 
 #include "reports/editors/fields/FieldsEditorForm.h"

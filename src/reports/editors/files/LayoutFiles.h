@@ -35,9 +35,9 @@ struct TLayoutFolders {
 TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& zielVerz,
                                    const QString& mask, int programId);
 
-// Returns the layouts that copying would delete from the target file: those that the source file
-// lacks, or all if the target file was changed later.
+// Returns the layouts that copying would delete from the target file. If the target file is newer,
+// returns all its layouts, since each may have changed. Otherwise, returns the layouts that the
+// source file lacks.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
-// Returns whether both paths name the same folder, even if written differently.
 bool IsSameFolder(const QString& one, const QString& other);
