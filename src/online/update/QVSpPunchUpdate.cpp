@@ -148,8 +148,8 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
     int first = FirstEvaluatedLesezeit(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
-    // The window's first update begins a little before the time in "Chips ab". While the window was
-    // closed, a PC with a slow clock may have stored earlier readout times.
+    // The window's first update begins before the time in "Chips ab". While the window was closed,
+    // a PC with a slow clock may have stored earlier readout times.
     const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;
     if (isRemembered) first = std::max(0, first - ClockDifference);
     counts_ = {first, first};

@@ -53,7 +53,7 @@ struct TPrinterChoice {
     QString Name; // German or the driver's own, for MLText
     int Tray = 0; // number that is shown behind the name; 0: none
 };
-// Options of the current printer. A list is empty without a choice.
+// Options of the current printer. Empty if there is no choice.
 std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
 std::vector<TPrinterChoice> GetColorModeList();
