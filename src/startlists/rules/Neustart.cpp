@@ -158,8 +158,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // A team whose start is later than the mass restart takes part in it. The start
-        // Zeit::Notstart is greater than every `notstart`, even Zeit::Keine ("no mass restart").
+        // A team starts in the mass restart if its own start is later. Its own start may be
+        // Zeit::Notstart, which is greater than every value of `notstart`.
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

@@ -20,16 +20,18 @@ inline constexpr char OhneNotstartText[] =
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
-// Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass restart
-// moves by the same difference. Mass restarts of other legs move only if their order requires it.
+// Moves the chasing start of leg lNr to `restartZ`. With TFollowingStarts::Move, moves the leg's
+// mass restart by the same difference. If mass restarts of other legs are then in the wrong order,
+// moves them too.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
-// Stores a restart in the current class: its time, or Zeit::Keine for none, and the gap to the
-// leader above which teams start in the mass restart. Calculated starts move with the restart.
+// Stores the chasing start of leg lNr in the current class. Teams whose gap to the leader is above
+// maxGap start in the mass restart.
 //
-// - If the restart is new, runners who can restart have no start until it is calculated.
-// - If the restart is removed, runners start at the handover again. But if a team has already
-//   finished the leg, calculated starts stay.
+// - If the chasing start is moved, calculated start times move with it.
+// - If it is new, its runners have no start time until BerechneNeustart().
+// - If restartZ is Zeit::Keine, runners start at the handover again. But if any team has already
+//   finished the leg, calculated start times stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call it after the start of the current class has moved by the time `by`.
@@ -60,7 +62,7 @@ struct TNeustartResult {
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
-// Calculates and stores the starts of a restart. If it has already begun, changes only teams
-// without a start. If teams are still on the course, mayBeIncomplete decides: if true, they start
-// in the mass restart; if false, nothing is stored and the result is Incomplete.
+// Calculates and stores the start times of a chasing start. If it has already begun, changes only
+// teams without a start time. If a team is still on the course, puts it into the mass restart. If
+// mayBeIncomplete is false, stores nothing instead and returns Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

@@ -19,11 +19,10 @@ struct TLegFehler {
 // Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// Moves the mass restarts at `from`, which may be Zeit::Keine, to the time `to`. Also moves others
-// that would then be in the wrong order.
+// Calls the function below for all legs whose mass restart is at `from`, which may be Zeit::Keine.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Moves the mass restarts of `legs` to the time `to`, and others that would then be in the wrong
-// order. `legs` must be sorted and have the same mass restart.
+// Moves the mass restart of `legs` to the time `to`. If mass restarts of other legs are then in the
+// wrong order, moves them to `to` as well. `legs` must be sorted and have the same mass restart.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
@@ -73,6 +72,6 @@ struct TFixedStart {
 };
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the class's mass restarts, and releases the runners assigned to them. On legs with a
-// chasing start, runners stay assigned, since the leg may get a new mass restart.
+// Removes the class's mass restarts, and releases the runners assigned to them. Runners of a leg
+// with a chasing start stay assigned. The restart list then reports that they have no start time.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -57,8 +57,8 @@ std::vector<TChangedStart> FindOutdatedStarts(const TRestartTeams& teams, const 
     for (const TRestartTeam& team : teams) {
         const int neu = ComputeRestartStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
         if (!team.HasStart() || neu == Zeit::Keine) continue;
-        // A team whose start is later than the mass restart takes part in it. The start
-        // Zeit::Notstart is greater than every mass restart, even Zeit::Keine ("none").
+        // A team starts in the mass restart if its own start is later. Its own start may be
+        // Zeit::Notstart, which is greater than every value of kat.Notstart.
         const TChangedStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
                                   std::min(neu, kat.Notstart[lNr])};
         if (start.Start != start.NewStart) starts.push_back(start);

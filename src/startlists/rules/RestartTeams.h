@@ -1,8 +1,8 @@
-// Computes the starts of a restarted leg. The teams start with the gaps between their totals so
-// far. Teams without a total or with too large a gap start in the leg's mass restart.
+// Computes the start times for the chasing start of a leg. The teams start with the gaps between
+// their totals. Teams without a total or with too large a gap start in the leg's mass restart.
 //
-// Once the restart is under way, starts change only if its time does, since runners start by the
-// printed start list.
+// Once the chasing start has begun, start times change only if it is moved, since runners start by
+// the printed start list.
 #pragma once
 
 #include "data/race/RaceKat.h"

@@ -57,27 +57,28 @@ public:
     // DrawAllKats() and NumberByClub() also store the way of numbering in the settings.
     void DrawAllKats(int firstNr); // class by class, including the reserve
     // Numbers the teams club by club, and the vacant places last. With adjustsVakantToPlan, first
-    // creates or deletes vacant places.
+    // gives each class its planned number of vacant places.
     void NumberByClub(int firstNr, bool adjustsVakantToPlan);
-    // Resolves duplicate bib numbers. If two classes overlap, the later one moves behind all
-    // classes before it. If two teams of a class have the same number, one of them gets a free
-    // number. Then draws numbers for classes without any.
+    // Resolves duplicate bib numbers. If two classes share numbers, raises those of the class with
+    // the higher first number above those of the other class. If two teams of a class share a
+    // number, one of them gets a free number. Then draws numbers for classes without any.
     void ResolveConflictsAndDrawMissing();
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Creates or deletes vacant places until the class has as many as planned. First deletes those
-    // for which no runner is entered. Returns the number of added places, negative if deleted.
+    // Creates or deletes vacant places until the class has its planned number. Deletes places
+    // without an entered runner first. Returns the number of created places, negative if places
+    // were deleted.
     int AnpassenVakant(int katNr);
-    // Adjusts the vacant places, then draws the class's bib numbers from nextNr on. Sets nextNr
-    // to the number after the last one.
+    // Creates or deletes vacant places as planned. Then draws the class's bib numbers from nextNr
+    // on, and sets nextNr to the number after the last one.
     void LosKategorie(int katNr, int& nextNr);
     // Moves the class's bib numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // Returns false and changes nothing if a team has finished a leg or no longer has its former
-    // number (TNewStartNr::Before). Deletes vacant places that get no new bib number, and lowers
-    // their planned count.
+    // Gives teams their new bib numbers. Deletes vacant places that get no number, and lowers the
+    // class's planned number of vacant places. If a team has finished a leg or no longer has the
+    // number TNewStartNr::Before, changes nothing and returns false.
     bool RenumberOrDeleteTeamsIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
@@ -102,7 +103,6 @@ private:
     };
     TAdjusted AdjustVakantToPlan();
     void AddVakant(int count);
-    // Prefers places without runners.
     std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);

@@ -16,8 +16,7 @@ struct TStlStart {
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     int ZielBeforeNotstartOrRestart() const; // finish of the previous leg, or Zeit::NichtAngetreten
     bool IsTeamNichtAngetreten() const; // no earlier runner of the team has started or will start
-    // Returns whether the runner starts in the mass restart unless his handover comes first. Only
-    // for legs with a mass restart.
+    // Returns whether the runner's start is the mass restart. Only for legs with a mass restart.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }
     bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNichtAngetreten(); }
     // Returns whether a runner of a restarted leg could start, but has no start yet. False for
@@ -42,8 +41,8 @@ public:
     TStaffeln Staffeln(const std::function<bool(const TRaceTeam&)>& isWanted = {}) const;
     // Returns the runners of all restarted legs, or only of leg onlyLNr.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
-    // Returns the runners whose start time would change if the restart were calculated again, or
-    // none once it is under way.
+    // Returns the teams whose start time would change if the chasing start were calculated again.
+    // If the chasing start has begun, returns none.
     std::vector<TChangedStart> FindOutdatedStarts(const TRaceKat& kat, int lNr) const;
     // Returns the runners of all legs whose mass restart is at `zeit`, sorted by bib number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places

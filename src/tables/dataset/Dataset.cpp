@@ -311,8 +311,8 @@ void TDataSet::PostRecord() {
     if (Active()) Fire(AfterPost);
 }
 
-// If rereading the posted record fails, the post is valid all the same, and the next operation will
-// report the error.
+// Ignores errors of rereading, since the record is already stored. The next operation will report
+// them.
 bool TDataSet::RereadAndCompareRecNo(int recNo) {
     const int moves = moves_;
     try {

@@ -162,8 +162,9 @@ public:
     QString IndexFieldNames() const { return isIndexFields_ ? index_ : QString(); }
     void SetIndexFieldNames(const QString& fields);
 
-    // Shows only the records whose first index fields equal masterFields of the master's active
-    // record. New records get these values. Either dataset may be deleted first.
+    // With a master dataset, this dataset shows only the records whose first index fields equal
+    // MasterFields() in the master's active record. New records get these values. Either dataset
+    // may be deleted first.
     TDataSet* MasterSource() const { return master_; }
     const QString& MasterFields() const { return masterFields_; }
     void SetMasterSource(TDataSet* master);
@@ -171,8 +172,8 @@ public:
 
     // --- Listeners: see TDataSource ---
 
-    // While controls are disabled, listeners get only OnUpdateData, before a post. The last
-    // EnableControls reports all changes at once. TControlsGuard calls both.
+    // After DisableControls(), listeners get only OnUpdateData, before a record is stored. The last
+    // EnableControls() reports all changes at once. TControlsGuard calls both functions.
     void DisableControls() { ++disabledCount_; }
     void EnableControls();
     bool ControlsDisabled() const { return disabledCount_ > 0; }
@@ -185,8 +186,8 @@ public:
     TEvent OnNewRecord; // sets initial values, which don't count as a change
     TEvent BeforeEdit, AfterEdit;
     TEvent BeforePost, AfterPost;
-    // Runs between BeforePost and AfterPost, to store other data in one transaction with the
-    // record. The handler must call `store`. If it throws, the post fails.
+    // Called when a record is posted. The handler must call `store`, which stores the record. The
+    // handler can store other data in the same transaction. If the handler throws, the post fails.
     std::function<void(const std::function<void()>& store)> OnStore;
     TEvent BeforeCancel, AfterCancel;
     TEvent BeforeDelete, AfterDelete;
@@ -229,17 +230,17 @@ protected:
     // Call it if any of the store's records may have changed. Keeps the active record or activates
     // its neighbour.
     void RereadActiveAndNotify();
-    // To show other records, call PrepareScroll before the change and ResetToFirstRecord after it.
-    // PrepareScroll ends an edit and fires BeforeScroll. If it returns false, a handler has begun
-    // an edit or closed the dataset: don't make the change.
+    // Call PrepareScroll() before you change the filter or range, and ResetToFirstRecord()
+    // afterwards. PrepareScroll() ends an edit and fires BeforeScroll. If PrepareScroll() returns
+    // false, don't change the filter or range.
     bool PrepareScroll();
     void ResetToFirstRecord();
     // Sets the index even if it is the current one, since the store's indexes may have changed.
     void ApplyIndex(const QString& nameOrFields, bool isFields);
     // Switches filter text and event on or off for a single search, regardless of Filtered().
     void SwitchFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
-    // The settings that choose the shown records. ExchangeSelection and LinkMaster change them only
-    // in the dataset: the caller must change the store.
+    // The settings that choose the shown records. ExchangeSelection() and LinkMaster() change only
+    // the dataset's settings. The caller must also change those of Store().
     struct TSelection {
         TStoreFilter Filter;
         bool Filtered = false;
@@ -252,8 +253,8 @@ protected:
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
     void RedirectFieldsTo(TRecord* record, TDataSetState state);
-    // Both close the dataset without Before and After events, since the store is about to be
-    // deleted. CloseWithoutNotifying doesn't notify listeners either.
+    // Close the dataset without Before and After events. CloseWithoutNotifying() doesn't notify
+    // listeners either.
     void CloseWithoutEvents();
     void CloseWithoutNotifying();
 

@@ -53,10 +53,10 @@ struct TFieldDef {
     bool IsComputed = false;   // by the store from other fields; setting it has no effect
 };
 
-// Converts a value to what the field stores. A text loses trailing blanks and the characters beyond
-// the field's size; an empty one is Null in every field. Texts are parsed in the format of
-// ValueAsText. Throws EConvertError if the value doesn't fit the type, and EDatabaseError if it is
-// too large.
+// Converts a value to what the field stores. An empty text becomes Null. A text field cuts trailing
+// blanks and the characters beyond its size. Other fields parse a text in the format of
+// ValueAsText(). Throws EConvertError if the value doesn't fit the type, and EDatabaseError if it
+// is too large.
 QVariant ToFieldValue(const TFieldDef& field, const QVariant& value);
 
 // Formats a value in the same way on every PC: "12.5", "True", "2024-02-29 19:05:09.250". Null is

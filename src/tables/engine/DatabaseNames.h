@@ -10,9 +10,9 @@ bool IsMemoryDatabase(const QString& name);
 // Returns the standard spelling of a folder: "/" between its parts and none at the end.
 QString NormalizeFolder(const QString& path);
 
-// Returns whether two names mean the same database. Case-insensitive.
+// Ignores letter case and the spelling of folders.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Returns the absolute path if `name` is a path, "Memory" for the in-memory database, and the
-// current folder for any other name.
+// Returns the folder of a database that no TKarteiDatabase declares. This is the absolute path if
+// `name` is a path, "Memory" for the in-memory database, and otherwise the current folder.
 QString UndeclaredDatabasePath(const QString& name);

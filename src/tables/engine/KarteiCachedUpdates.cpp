@@ -158,8 +158,8 @@ std::optional<int> TKarteiStore::FindSlotInCopy(int id) {
     return {};
 }
 
-// Uses the table again instead of its copy for cached updates, and finds the record there. If the
-// table doesn't show the record, goes to its neighbour by key.
+// Switches from the copy that holds cached updates to the table, and finds the record in the table.
+// If the table doesn't show the record, finds its neighbour by key.
 void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
@@ -187,8 +187,8 @@ void TKarteiStore::ReturnToTableCursor() {
     copy.DropFilter(0);
 }
 
-// Computes the expression fields with the table's own cursor, since the table's copy for cached
-// updates lacks the expressions and some fields that they use.
+// Computes the expression fields with the table's own cursor. The copy that holds cached updates
+// lacks the expressions and some fields that they use.
 void TKarteiStore::ComputeFieldsInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

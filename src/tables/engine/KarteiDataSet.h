@@ -99,8 +99,6 @@ public:
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
-    // Returns the fields that link this dataset with its master: the master's fields, and this
-    // dataset's fields that must have the same values.
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
                                      std::vector<TField*>& detailFields) = 0;
 
@@ -135,7 +133,7 @@ protected:
 
     TKarteiStore& KarteiStore() const;
     // The cursor whose records are shown: a copy during cached updates. While the dataset is
-    // closed, Cursor returns nullptr; the other two throw.
+    // closed, Cursor() returns nullptr, and OpenCursor() and TableCursor() throw.
     kartei::TKarteiCursor* Cursor() const;
     kartei::TKarteiCursor& OpenCursor() const;
     kartei::TKarteiCursor& TableCursor() const; // of the table or query, never of the copy
@@ -147,8 +145,9 @@ protected:
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
-    // OpenEngineCursor also acquires the database, and DropEngineCursor releases it. In between,
-    // CloseEngineCursor writes a table's changes. If it throws, it is called again later.
+    // OpenEngineCursor() also acquires the database, and DropEngineCursor() releases it. Before the
+    // release, CloseEngineCursor() writes a table's changes. If CloseEngineCursor() throws, the
+    // next Open() calls it again.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

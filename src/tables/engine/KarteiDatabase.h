@@ -7,7 +7,8 @@
 //     wk.StartTransaction({"Teiln", "TeilnSt"});
 //     … wk.Commit(), or after a failure wk.Rollback()
 //
-// A program can also create a TKarteiDatabase itself, to give a folder a name.
+// A program can also create a TKarteiDatabase with a name. Tables can then use this name instead of
+// the folder.
 #pragma once
 
 #include "tables/engine/KarteiSession.h"
@@ -22,8 +23,7 @@ public:
     // Called before the database closes. The client must close everything that it has open there,
     // even if a handler throws. It may rethrow errors afterwards.
     virtual void Disconnect() = 0;
-    // Throws if the client can't disconnect now, because one of its event handlers is running. The
-    // database then closes nothing.
+    // Throws if one of the client's event handlers is running. The database then closes nothing.
     virtual void CheckCanDisconnect() const {}
     virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 
@@ -73,7 +73,7 @@ public:
 
     // --- Transactions: over some tables, or over the whole database when none are named ---
 
-    // Until the commit, nobody else can write to these tables or see the changes. If Commit throws,
+    // Until the commit, nobody else can write to `tables` or see the changes. If Commit() throws,
     // commit again or roll back.
     void StartTransaction(const QStringList& tables = {});
     void Commit(bool forceFlush = true);
@@ -101,7 +101,7 @@ public:
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
     // Returns the object that event handlers get for the engine's `database`. Closing this object
-    // or its session doesn't close those of the engine.
+    // doesn't close the engine's database.
     static TKarteiDatabase& EnsureProxyOf(kartei::TKarteiDatabaseManager& database);
 
     // --- For clients, between OpenDatabase and CloseDatabase of the session ---

@@ -7,8 +7,7 @@
 //     engine.DefaultSession().Open(); // starts the engine too
 //
 // The session "Default" is used wherever no other session is named. Stopping the engine closes all
-// sessions with their tables, which reopen when used. All sessions, databases and tables must be
-// deleted before the engine.
+// sessions and tables. All sessions, databases and tables must be deleted before the engine.
 #pragma once
 
 #include "engine/session/EngineInstance.h"
@@ -93,9 +92,9 @@ public:
 
     // --- Events (KarteiEngineEvents.cpp) ---
 
-    // Handlers run on the thread that uses the session, so set them while no other thread uses a
-    // session. Changes that a handler makes through its session and database are part of the same
-    // transaction.
+    // Set the handlers before other threads use a session, since a handler runs on the thread that
+    // causes the event. If the handler changes data through `session` and `database`, the changes
+    // belong to the transaction of the event.
     template <class... TValues>
     using TEvent =
         std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;

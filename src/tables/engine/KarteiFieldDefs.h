@@ -33,8 +33,8 @@ public:
     int Size() const { return size_; }              // as in TFieldDef
     void SetSize(int value);                        // throws if the type can't have this size
 
-    // Convert to a field of the dataset and of the engine. The engine stores 60 characters of the
-    // name and 100 of each other text.
+    // Convert to a field of the dataset or of the engine. The engine cuts the name after 60
+    // characters, and every other text after 100.
     TFieldDef ToFieldDef() const;
     kartei::TKarteiFieldDefinition ToEngine() const;
 
@@ -58,7 +58,7 @@ public:
     TKarteiFieldDef& Add(const TKarteiFieldDef& def) { return Insert(Count(), def); }
     TKarteiFieldDef& Insert(int index, const TKarteiFieldDef& def);
 
-    // Both throw if there is no such field.
+    // Throw if there is no such field.
     TKarteiFieldDef& Find(const QString& name);
     const TKarteiFieldDef& Find(const QString& name) const;
     const TKarteiFieldDef* FindByNo(int fieldNo) const; // nullptr if there is none

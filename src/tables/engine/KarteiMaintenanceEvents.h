@@ -20,8 +20,8 @@ public:
     TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
     TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
     TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // Called if a record can't be kept. `proceed` is true by default. With stopAsking, the answer
-    // applies to all further losses.
+    // Called before data is lost. To stop the work, set `proceed` to false. To use the same answer
+    // for all further losses, set stopAsking.
     std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
                        bool& stopAsking)>
         OnDataLost;
@@ -32,8 +32,8 @@ protected:
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,
                                               const std::string&, TValues>...)>;
-    // Returns a handler for the engine that calls `event`. Returns nullptr if `event` isn't set:
-    // the engine then decides itself, for example on data losses.
+    // Returns a handler for the engine that calls `event`. If `event` isn't set, returns nullptr,
+    // since the engine treats data losses differently without a handler.
     template <class... TValues>
     TForwarded<TValues...> Forward(const std::function<void(TSelf&, TValues...)>& event) {
         if (!event) return nullptr;

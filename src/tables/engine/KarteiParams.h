@@ -74,7 +74,7 @@ public:
     void AssignRecordsAsBlob(TKarteiDataSet& dataSet);
     void AssignTo(TKarteiDataSet& dataSet) const;
 
-    // The whole content of the device is the BLOB. The device must be open.
+    // Read or write an open device from its beginning.
     void LoadFromStream(QIODevice& source, TFieldType blobType = ftBlob);
     void SaveToStream(QIODevice& destination) const;
     void LoadFromFile(const QString& fileName, TFieldType blobType = ftBlob);

@@ -39,8 +39,8 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While an event handler runs, the engine calls OnPassword of the returned object, if set, instead
-// of the session's own.
+// While an event handler runs, the session gets its passwords from the proxy's OnPassword, if it is
+// set.
 TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {

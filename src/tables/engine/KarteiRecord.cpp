@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. The dataset calls Assign() to keep a record's old
-// values. The assigned object then reads them from the engine's old record.
+// Reads and writes the engine's record directly. When an edit begins, the dataset copies the record
+// with Assign(). The copy then reads the engine's old record.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}

@@ -67,9 +67,8 @@ public:
     void Refresh() override;
     void FlushBuffers() override;
 
-    // Switch between the table and the private copy that collects cached updates
-    // (KarteiCachedUpdates.cpp). `record` then refers to the same record in the other cursor. All
-    // other records read before become invalid.
+    // Switch from the table to the copy that collects cached updates, and back. Both functions find
+    // `record` again. All other records that were read before become invalid.
     void SwitchToCopy(TStoreRecord& record);
     void SwitchBackToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }

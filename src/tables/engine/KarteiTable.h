@@ -31,8 +31,8 @@ struct TKarteiTableOptions {
     int LastAutoIncValue = -1; // new records continue from this number; -1: they begin with 1
 
     // The full-text index: its fields, separated by ";", and the stop words and characters that
-    // define words. Missing values get their default in a new table, and stay as they are in an
-    // altered one.
+    // define words. If stop words or characters are missing, a new table gets the default, and an
+    // altered table keeps its own.
     QString TextIndexFields = {};
     std::optional<QStringList> TextIndexStopWords = {};
     QString TextIndexSpaceChars = {};
@@ -71,8 +71,8 @@ public:
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // These functions, imports, exports and streams work on open and closed tables. To empty the
-    // table or change its indexes, nobody else may have it open.
+    // The functions up to DeleteAllIndexes() work on open and closed tables. EmptyTable() and the
+    // functions for indexes fail if anybody else has the table open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);

@@ -1,5 +1,5 @@
-// Functions for files in data folders, which other PCs may have open. While a file is open, it
-// can't be deleted or renamed, on any system.
+// Functions for files in data folders, which other PCs may have open. On every system, they refuse
+// to delete or rename an open file.
 #pragma once
 
 #include <QString>

@@ -95,8 +95,8 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) HandleMasterChange(dcRecords);
 }
 
-// Runs the query again for the new master record, unless a handler has changed the master while
-// this query was storing a record.
+// Runs the query again for the master's new record or values. Ignores new values while the query
+// edits a record, since its own event handlers may have set them.
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
