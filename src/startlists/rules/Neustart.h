@@ -1,6 +1,6 @@
-// Stores the restarts of all legs but the first. In a restart, the teams start with the gaps
-// between their totals (RestartTeams.h). The leg's field Start has the team's time, or
-// Zeit::Notstart for the mass restart.
+// Stores the chasing starts of all legs but the first. The teams start with the gaps between their
+// totals (RestartTeams.h). The leg's field Start has the team's time, or Zeit::Notstart for the
+// mass restart.
 //
 // If a function throws, it has stored nothing.
 #pragma once
@@ -29,15 +29,14 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 // maxGap start in the mass restart.
 //
 // - If the chasing start is moved, calculated start times move with it.
-// - If it is new, its runners have no start time until BerechneNeustart().
+// - If the chasing start is new, its runners have no start time until BerechneNeustart().
 // - If restartZ is Zeit::Keine, runners start at the handover again. But if any team has already
 //   finished the leg, calculated start times stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
-// Call it after the start of the current class has moved by the time `by`.
+// Call it after the start of the current class has moved by `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
-// Moves the restarts at `from` to `to` in all classes, even if a class's restarts are then in the
-// wrong order.
+// Moves the chasing starts at `from` to `to` in all classes, without checking their order.
 void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,
                      TFollowingStarts notstart = TFollowingStarts::Stay);
 
@@ -63,6 +62,6 @@ struct TNeustartResult {
     std::vector<TChangedStart> Kept = {};
 };
 // Calculates and stores the start times of a chasing start. If it has already begun, changes only
-// teams without a start time. If a team is still on the course, puts it into the mass restart. If
-// mayBeIncomplete is false, stores nothing instead and returns Incomplete.
+// teams without a start time. Teams still on the course start in the mass restart. If there are any
+// and mayBeIncomplete is false, stores nothing and returns Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

@@ -22,7 +22,7 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // Calls the function below for all legs whose mass restart is at `from`, which may be Zeit::Keine.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
 // Moves the mass restart of `legs` to the time `to`. If mass restarts of other legs are then in the
-// wrong order, moves them to `to` as well. `legs` must be sorted and have the same mass restart.
+// wrong order, moves them too. `legs` must be sorted and have the same mass restart.
 void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---
@@ -73,5 +73,5 @@ struct TFixedStart {
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
 // Removes the class's mass restarts, and releases the runners assigned to them. Runners of a leg
-// with a chasing start stay assigned. The restart list then reports that they have no start time.
+// with a chasing start stay assigned: the restart list reports that they lack a start time.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

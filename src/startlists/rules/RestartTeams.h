@@ -1,8 +1,8 @@
-// Computes the start times for the chasing start of a leg. The teams start with the gaps between
-// their totals. Teams without a total or with too large a gap start in the leg's mass restart.
+// Computes start times for a leg's chasing start. The teams start with the gaps between their
+// totals. Teams without a total or with too large a gap start in the mass restart.
 //
 // Once the chasing start has begun, start times change only if it is moved, since runners start by
-// the printed start list.
+// the printed list.
 #pragma once
 
 #include "data/race/RaceKat.h"

@@ -4,8 +4,8 @@
 //     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
-// Each command runs in one transaction: if it throws, all numbers and vacant places stay. Printed
-// maps stay with the bib numbers (StartNrKombis.h).
+// If a command throws, all numbers and vacant places stay. Printed maps stay with the bib numbers
+// (StartNrKombis.h).
 #pragma once
 
 #include "base/Errors.h"
@@ -59,16 +59,15 @@ public:
     // Numbers the teams club by club, and the vacant places last. With adjustsVakantToPlan, first
     // gives each class its planned number of vacant places.
     void NumberByClub(int firstNr, bool adjustsVakantToPlan);
-    // Resolves duplicate bib numbers. If two classes share numbers, raises those of the class with
-    // the higher first number above those of the other class. If two teams of a class share a
-    // number, one of them gets a free number. Then draws numbers for classes without any.
+    // Resolves duplicate bib numbers. If two classes share numbers, the class with the higher first
+    // number gets new numbers. If two teams of a class share a number, one of them gets a free
+    // number. Then draws numbers for classes without any.
     void ResolveConflictsAndDrawMissing();
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Creates or deletes vacant places until the class has its planned number. Deletes places
-    // without an entered runner first. Returns the number of created places, negative if places
-    // were deleted.
+    // Creates or deletes vacant places until the class has its planned number. Prefers to delete
+    // places without a runner. Returns the number of created places, negative for deleted ones.
     int AnpassenVakant(int katNr);
     // Creates or deletes vacant places as planned. Then draws the class's bib numbers from nextNr
     // on, and sets nextNr to the number after the last one.
@@ -76,9 +75,9 @@ public:
     // Moves the class's bib numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // Gives teams their new bib numbers. Deletes vacant places that get no number, and lowers the
-    // class's planned number of vacant places. If a team has finished a leg or no longer has the
-    // number TNewStartNr::Before, changes nothing and returns false.
+    // Gives teams their new bib numbers. Deletes vacant places that get no number, also from the
+    // class's plan. If a team has finished a leg or no longer has the number TNewStartNr::Before,
+    // changes nothing and returns false.
     bool RenumberOrDeleteTeamsIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 

@@ -129,8 +129,7 @@ public:
     virtual void Cancel();
     void Delete(); // cancels a new record
     void Refresh();
-    // Posts a changed record, otherwise cancels the edit. Every move to another record does this
-    // first.
+    // Posts a changed record, otherwise cancels the edit.
     void FinishEditing();
     // Lets the listeners write the user's input into the record (OnUpdateData). Post() calls this
     // first.
@@ -231,8 +230,8 @@ protected:
     // its neighbour.
     void RereadActiveAndNotify();
     // Call PrepareScroll() before you change the filter or range, and ResetToFirstRecord()
-    // afterwards. PrepareScroll() ends an edit and fires BeforeScroll. If PrepareScroll() returns
-    // false, don't change the filter or range.
+    // afterwards. PrepareScroll() ends an edit and fires BeforeScroll. If it returns false, don't
+    // make the change.
     bool PrepareScroll();
     void ResetToFirstRecord();
     // Sets the index even if it is the current one, since the store's indexes may have changed.

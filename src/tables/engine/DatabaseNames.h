@@ -13,6 +13,6 @@ QString NormalizeFolder(const QString& path);
 // Ignores letter case and the spelling of folders.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Returns the folder of a database that no TKarteiDatabase declares. This is the absolute path if
-// `name` is a path, "Memory" for the in-memory database, and otherwise the current folder.
+// Returns the path for a name that no TKarteiDatabase has: an absolute path, "Memory" or, for any
+// other name, the current folder.
 QString UndeclaredDatabasePath(const QString& name);

@@ -73,8 +73,8 @@ public:
 
     // --- Transactions: over some tables, or over the whole database when none are named ---
 
-    // Until the commit, nobody else can write to `tables` or see the changes. If Commit() throws,
-    // commit again or roll back.
+    // Until the commit, nobody else can write to `tables` (by default all) or see the changes. If
+    // Commit() throws, call it again or roll back.
     void StartTransaction(const QStringList& tables = {});
     void Commit(bool forceFlush = true);
     void Rollback();

@@ -20,8 +20,8 @@ public:
     TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
     TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
     TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // Called before data is lost. To stop the work, set `proceed` to false. To use the same answer
-    // for all further losses, set stopAsking.
+    // Called before data is lost. Set `proceed` to false to stop. Set stopAsking to answer all
+    // further losses alike.
     std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
                        bool& stopAsking)>
         OnDataLost;

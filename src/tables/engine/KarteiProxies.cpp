@@ -39,8 +39,7 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While an event handler runs, the session gets its passwords from the proxy's OnPassword, if it is
-// set.
+// While an event handler runs, the session gets its passwords from the proxy's OnPassword, if set.
 TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {

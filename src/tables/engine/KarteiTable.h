@@ -31,8 +31,8 @@ struct TKarteiTableOptions {
     int LastAutoIncValue = -1; // new records continue from this number; -1: they begin with 1
 
     // The full-text index: its fields, separated by ";", and the stop words and characters that
-    // define words. If stop words or characters are missing, a new table gets the default, and an
-    // altered table keeps its own.
+    // define words. If stop words or characters aren't set, new tables get the default, and altered
+    // tables keep theirs.
     QString TextIndexFields = {};
     std::optional<QStringList> TextIndexStopWords = {};
     QString TextIndexSpaceChars = {};
@@ -71,8 +71,8 @@ public:
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // The functions up to DeleteAllIndexes() work on open and closed tables. EmptyTable() and the
-    // functions for indexes fail if anybody else has the table open.
+    // The functions up to DeleteAllIndexes() need no open table. EmptyTable() and the functions for
+    // indexes fail if others have the table open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);

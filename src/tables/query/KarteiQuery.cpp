@@ -96,7 +96,7 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
 }
 
 // Runs the query again for the master's new record or values. Ignores new values while the query
-// edits a record, since its own event handlers may have set them.
+// edits a record, since its handlers may set them.
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;

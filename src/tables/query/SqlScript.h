@@ -1,6 +1,6 @@
 // Splits an SQL text into statements at ";". Finds their parameters: :Name, :"Two words" or :[Two
-// words], each with an optional type as in :Nr::INTEGER. A ";" or ":" in quotes, brackets or
-// comments doesn't count.
+// words], each with an optional type as in :Nr::INTEGER. Ignores ";" and ":" in quotes, brackets
+// and comments.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
