@@ -5,6 +5,6 @@
 class TQVWKDaten;
 class QString;
 
-int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
+int CountCardsFromEarlierDays(const TQVWKDaten& wk);    // 0 before the day of the race
 QString CardsFromEarlierDaysText(const TQVWKDaten& wk); // empty if there are none
 QString CardsFromEarlierDaysAdvice();
