@@ -23,7 +23,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // First looks for `path` plus a slash: it may be the root of a share, "//server/share".
+    // If `path` is "//server/share", its folder is "//server/share/": "//server/" is no folder.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {

@@ -25,8 +25,8 @@ public:
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
-    // If the folder answers, runs `work` at once. Otherwise a thread runs `work` when the server is
-    // back, before Answers() returns true. `work` must not throw.
+    // If the folder answers, runs `work` at once. Otherwise a thread runs `work` when the folder
+    // answers again. Answers() returns false until `work` is done. `work` must not throw.
     void RunWhenAnswering(std::function<void()> work);
 
     // How long Answers() relies on the last answer. Asking before each file call would be slow.

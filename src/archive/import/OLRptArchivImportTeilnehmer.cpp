@@ -121,8 +121,7 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
 
 // --- The lines ---
 
-// If the runner is rejected, his new club and class stay. If the address is rejected, the runner
-// stays.
+// If a runner is rejected, a club or class that was added for him remains stored.
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
@@ -173,7 +172,6 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         });
 }
 
-// Without a number, keeps the field's value unless `clearIfMissing` is set.
 static void SetNumber(TField& field, std::optional<int> number, bool clearIfMissing) {
     if (number || clearIfMissing) field.SetValue(number ? QVariant(*number) : QVariant());
 }

@@ -86,7 +86,7 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
     next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
-// Leaves the focus in a panel, where the check may have found an error.
+// If the focus is in a panel, it stays there: the check may have focused a wrong field.
 void TOLArchivBearbeitenForm::FocusAfterCheck() {
     for (const TDetailPanel* panel : Panels()) {
         if (panel->isAncestorOf(focusWidget())) return;

@@ -234,7 +234,7 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// Refreshes the tables that the current view doesn't show, except the many runners.
+// Refreshes the tables that the current view doesn't show. Skips WorkDB, since it may be large.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;

@@ -76,8 +76,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Converts a punch's competition time to weekday and time of day. Keeps the card's weekday if it
-// fits the time. The weekday computed from the competition's date may be wrong.
+// Converts a punch's competition time to weekday and time of day. Prefers the card's weekday to the
+// one computed from the competition's date, which may be wrong.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);

@@ -43,7 +43,6 @@ public:
     void Delete(int index) { erase(begin() + index); }
 };
 
-// A runner's course, start and finish in the competition.
 struct TCardTask {
     QList<int> Sollposten;
     int Start = Zeit::Keine;
@@ -119,14 +118,14 @@ public:
 
     // --- The table Chip and the chip logs ---
     //
-    // No filter may hide the card's records. Afterwards its first record is the current one.
+    // No filter of chipDB may hide the card's records. These functions leave chipDB at the card's
+    // first record.
 
     bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
-    // Reads the card of the runner IdNr. chipDB must be at the card's first record. Faster than
-    // ReadFromDB() for a whole table.
+    // Like ReadFromDB(), but without a search: chipDB must already be at the card's first record.
     void ReadFromRecords(TDataSet& chipDB);
-    // Writes the card, but no placeholders. Uses the caller's transaction, if any. In a log, keeps
-    // earlier cards.
+    // Writes the card without placeholders for missing controls. In a log (isLogDB), adds a new
+    // card. Otherwise replaces the runner's card.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
     // Compares card numbers and punches. Ignores credited punches and placeholders.

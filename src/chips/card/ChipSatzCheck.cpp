@@ -51,9 +51,9 @@ static bool IsZielOfLaterDay(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the finish punch is left from last week. Cards store only weekdays, so an old
-// punch may seem later than the readout. If only the finish punch seems later, the finish station's
-// clock is ahead.
+// Returns whether the finish punch is left from last week. Cards store only weekdays, so old
+// punches may seem later than the readout. If only the finish punch seems later, returns false:
+// then the finish station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -81,8 +81,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match of punches and controls. The first punch at each control isn't enough: a
-// runner may punch the last control on the way out.
+// Compares all possible matches of punches and controls. The first punch at a control may be a
+// mistake: some runners punch the last control too early, and again at the end.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -132,8 +132,7 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// Moves credited punches to the places of missing controls. After a change of course, their places
-// may be wrong.
+// Sorts credited punches into the order of the controls. The course may have changed since.
 void TChipSatz::MoveCreditedPunchesIntoPlace() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

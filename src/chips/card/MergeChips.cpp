@@ -66,7 +66,7 @@ void DeleteCardAndChipNrOrReserve(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// Ignores errors, since cards can be merged without this club.
+// Ignores errors, since cards can be merged without the club for additional cards.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

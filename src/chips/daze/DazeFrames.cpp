@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MaxLine = 4096;
 
-// The protocol's names, in the order of the enumerations TKind.
+// Names in the protocol, indexed by TDazeCommand::TKind and TDazeMessage::TKind.
 const QStringList CommandNames{"STATUS", "SETTIME", "SETCODE", "ERASE",
                                "BACKUP", "SIGNAL",  "TIMES"};
 const QStringList MessageNames{"", "STATUS", "DONE", "REFUSED", "CARD", "PUNCH", "TIME"};

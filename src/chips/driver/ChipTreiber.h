@@ -86,7 +86,7 @@ public:
     // Stores the current device, which is then preferred at the next start. Call this if the user
     // has chosen it, it is in the expected mode, or it has delivered a card or punch.
     void SaveProvenDevice();
-    // Stores device and baud rate in an ini section named after the owner.
+    // Stores device and baud rate in the ini file, where each window has its own section.
     void WriteToIni();
 
     // --- The port ---

@@ -34,7 +34,7 @@ std::optional<TStempelZeiten::TCardZiel> ReadAndUpdateCardZeiten(TChipSatz& chip
     TChipSatz formerChip = chip;
     formerChip.ChipOptions = former;
     formerChip.SetStartZiel(start, ziel);
-    // If the finish punch was corrected by hand, keeps the stored finish as if it were typed.
+    // A finish corrected by hand must stay. TStempelZeiten keeps it if formerChip has no finish.
     const bool isCorrected = chip.ManuellZeit.isValid() && chip.ZielStempel.CodeTag < 0;
     if (isCorrected) formerChip.Ziel = Zeit::Keine;
     const bool isChanged = chip.CheckDazeZielStempel();

@@ -71,7 +71,7 @@ struct TPostenDaten {
 QString GetSIStationModeName(int mode);
 QString GetSIModusText(bool training);
 
-// For the combo box of stations that can execute a command (SIAccess).
+// For the combo box in which the user chooses SIAccess::Master or SIAccess::Direct.
 void FillSIMSModeCombo(QComboBox& combo);
 char GetSIMSModeChar(const QComboBox& combo);
 void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with a tooltip

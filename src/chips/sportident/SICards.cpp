@@ -184,9 +184,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// Guesses a card's block numbers, which backups don't store, from the block count. A backup has all
-// blocks, only those with punches, or the first MinBlockCount blocks. Otherwise only block 0 is
-// certain.
+// A reader's backup memory stores a card's blocks without their numbers. Derives the numbers from
+// the count of blocks. If this fails, returns only block 0.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -24,6 +24,6 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Moves the 12-hour times of a card 5 to the last possible moments before `latest`. Backups need
-// this, since they may be read days after the race.
+// A card 5 stores 12-hour times without a date. Sets each time to its last possible moment before
+// `latest`. Call this for cards from a reader's memory, which may be read days after the race.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

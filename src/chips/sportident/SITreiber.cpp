@@ -105,9 +105,8 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// After a read error or a pulled plug, keeps LastAddress, so that the next start reads missed
-// punches from the station's memory. Otherwise clears it: punches stored meanwhile may be tests of
-// the light beam.
+// If LastAddress is set, the next start reads all later punches from the station's memory. Clears
+// LastAddress unless a punch may be lost, since later punches may be mere tests.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -482,8 +481,8 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches lost between the last received punch and `address`. Includes the record at
-// lastAddress: if the last received punch ended there, a lost punch begins there.
+// Requests the punches lost between the last received punch and `address`. A station may report a
+// punch's own address or the next one, so the request includes lastAddress.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

@@ -67,14 +67,14 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // Calls `work`. If it fails, cancels all edits, counts the failure and writes it into the
-    // protocol.
+    // If `work` fails, cancels all edits, counts the failure and writes it into the protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
     // --- Controls ---
 
-    // Stops at the first empty text, or after MaxTeilPosten controls.
+    // Returns the codes before the first empty text, at most MaxTeilPosten. Rejects the line if a
+    // code is wrong.
     static QList<int> ParsePostenOrReject(const QStringList& codes);
     // Stores the new controls. Ignores and reports codes after the first MaxTeilPosten.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
@@ -87,20 +87,19 @@ protected:
     QString AktBahnText() const; // "3 Lang"
     int NextAutoBahnNr() const;
     void CheckSimpleModus() const; // rejects a forked course that isn't in simple mode
-    // Adds a course that has no variants yet.
+    // Adds a course in simple mode, still without variants.
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                           const TOptionalText& ziel);
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. Exception: the file lists several courses for
-    // the class without naming legs (areLegsStated is false). Then a leg keeps its course if the
-    // file lists it, and otherwise gets none.
+    // Assigns the current course to legs of a class. If the file lists several courses for the
+    // class without naming legs (areLegsStated is false), no leg gets a new course: a leg keeps its
+    // course if the file lists it, otherwise it gets none.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();
     void MarkVarianteImported(int tbNr); // for a variant stored exactly as in the file
 
-    // Writes the values into the current part.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
                    const std::optional<QList<int>>& posten);
 

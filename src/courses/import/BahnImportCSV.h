@@ -1,5 +1,5 @@
-// Imports courses from the program's CSV layout "QV0015". A record has a line for the course, one
-// for its classes, one for each part, and EndOfRecord.
+// Imports courses from the program's CSV layout "QV0015". A course has a line for itself, one for
+// its classes and one for each part. The line "//***" ends the course.
 #pragma once
 
 #include "courses/import/BahnImport.h"

@@ -90,7 +90,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     deletedPosten_ = plan.CodeNrs;
     for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
     for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
-    // Deletes the old distribution, since the OCAD file contains a new one.
+    // The OCAD file contains a new distribution.
     if (IsOCADTxt() && DeletesVerteilung()) DeleteVerteilung();
 }
 
@@ -141,7 +141,8 @@ void TQVRptBahnImportForm::AfterImport() {
         const bool hasUnusedNewBahn = std::ranges::any_of(plan.BahnNrs, [&](int bahnNr) {
             return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
         });
-        // The new course may be a corrected version of a used course that the file lacks.
+        // A new course that no team runs may be the corrected version of an old course. So reports
+        // the old courses that the file lacks.
         if (hasUnusedNewBahn) keptBahnen_ += KeptBahnenNotInFile(plan, ofFile);
     }
     if (!deletedPosten_.isEmpty()) {

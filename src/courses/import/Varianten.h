@@ -1,5 +1,5 @@
-// Finds and caches stored variants of courses in simple mode, for imports. If you change a variant
-// in the table, also change it in the list from Of().
+// Finds stored variants of courses in simple mode, for imports. Of() caches them: if you change a
+// variant in the table, also change it in the list that Of() returns.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -85,15 +85,12 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrderOrReject(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // If the file has one runner more than the leg, adds a place: maps are also printed for late
-    // entries.
+    // Maps are also printed for possible late entries, so the file may have one runner more than
+    // the leg. Adds a place for him.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AppendXtraPlace(staffel, leg);
     return lNrs.value(order - 1);
 }
 
-// If the file has no runner 1 on the leg, number 1 is the leg's first place, which was empty at the
-// export. If the file has a runner 1, but a card of the leg was read since the export, rejects the
-// line: the readout puts the runner who counts into the first place, so runner 1 is unknown.
 QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -104,7 +101,9 @@ QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg
         if (!isRepeated && runner.MapNr > 0) (runner.IsNobody ? leere : lNrs) += runner.LNr;
     }
     const bool hasFirst = hasFirst_.contains({staffel.StartNr, leg});
+    // The readout may have moved another runner into the leg's first place, so runner 1 is unknown.
     if (hasFirst && isRead) Reject("Auf dieser Strecke ist schon ein Chip gelesen");
+    // The leg's first place is number 1, even if it was empty at the export and the file lacks it.
     if (!hasFirst && lNrs.value(0) != leg) lNrs.prepend(leg);
     return lNrs + leere;
 }

@@ -38,11 +38,11 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // bib number and leg
-    // Returns the LNr of the leg's runner with the number `order` in the file. If the leg has too
-    // few places, adds one. IOF XML numbers empty places after the runners.
+    // Returns the LNr of the leg's runner with the number `order` in the file. If the file has one
+    // runner more than the leg, adds a place for him.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
-    // Returns the LNrs of the leg's runners in the order in which IOF XML numbers them. Rejects the
-    // line if this order is unknown.
+    // Returns the leg's LNrs in the order of IOF XML: first the runners, then the empty places.
+    // Rejects the line if this order is unknown.
     QList<int> ComputeLNrOrderOrReject(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});

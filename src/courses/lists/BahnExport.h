@@ -4,5 +4,5 @@
 #include "tables/dataset/Dataset.h"
 
 QString GetBahnCSVHeader();
-// Returns the course's lines. bahnTeilDB must be sorted by part and variant. It stays filtered.
+// bahnTeilDB must be sorted by part and variant. It is filtered to this course afterwards.
 QString GetBahnCSVRecord(int bahnNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB, TDataSet& katDB);

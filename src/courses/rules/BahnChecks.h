@@ -1,5 +1,4 @@
-// Checks the current course, control or class of a table before it is stored. The other tables keep
-// their current records.
+// Checks the current course, control or class of a table before it is stored.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -11,13 +10,12 @@
 
 // Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Searches for a code below 10 only among the start stations of courses, for others only in control
-// lists.
+// Returns whether no course uses the code. Codes below 10 are start stations, all others controls.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
-// Checks the current course. In simple mode, also sets the number of parts to 1.
+// In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks for confirmation if the course loses parts or variants, with their control lists.
+// Asks for confirmation if the change deletes control lists of parts or variants.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether more than a name, length or climb has changed.
 bool NeedsChipRecheck(const TDataSet& table);
@@ -43,8 +41,8 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if another record has the same control or spare control. The caller should then
-// warn.
+// Checks the spare control being edited. If it is also an ordinary control, asks for confirmation.
+// Returns false if another record has the same control or spare control: then show a warning.
 bool ConfirmPosReservAndTestUnique(IEingabeCheck& check, TKarteiTable& posReservDB,
                                    TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, in German.

@@ -22,9 +22,8 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // If a leg's runners have different forkings, these forkings stay once the leg has a
-        // result. The readout may have swapped the runners' records, so it is unknown who has which
-        // map.
+        // The readout may have swapped the records of a leg's runners. If their forkings differ,
+        // nobody knows who has which map. So these forkings stay once the leg has a result.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

@@ -6,17 +6,17 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether `runner` keeps his forking when the leg gets a new one. His forking must be valid
-// on `bahn`, and the leg's first runner must have another forking.
+// Returns whether `runner` keeps his forking when the leg gets a new one. He does if his forking is
+// valid on `bahn` and differs from the forking of the leg's first runner.
 bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                    const TBahnDef& bahn);
-// Stores the forkings of teilnDB's current team. `texts` has one text for each leg, from leg 1. All
-// runners of the leg get this forking. A leg without a text gets no forking.
+// Stores the forkings of teilnDB's current team. `texts` has a forking for each leg, from leg 1.
+// All runners of a leg get its forking, except those who keep their own (KeepsOwnKombi).
 //
 // - Call this inside a transaction, since it may throw halfway.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different forkings, a runner without a forking stays without one.
-//   If such a leg has a result, none of its forkings changes.
+// - If the runners of a leg have different forkings, a runner without a forking gets none. If such
+//   a leg has a result, none of its forkings changes.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 

@@ -1,4 +1,4 @@
-// Base of the work windows for courses. Manages all their tables beside WorkDB.
+// Base of the work windows for courses. Manages the tables that they need besides WorkDB.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -11,7 +11,7 @@ protected:
     TBahnWorkForm(QWidget* owner, const char* name, const QString& title, int helpContext,
                   const QString& workTable);
 
-    // Returns a table for a member variable. Links, opens, refreshes and closes it with WorkDB.
+    // Adds a table that is opened, refreshed and closed together with WorkDB.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
     void DisableInsertAndDelete();
     // Runs `change`. If this fails, shows the error and throws EAbort.

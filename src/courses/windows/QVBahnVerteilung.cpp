@@ -210,9 +210,9 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, a text without "#" is the name of a variant, as printed on the maps. If no
-// variant has this name, the text is a variant's number. But if this variant's map shows another
-// number, the text is unclear: it stays unchanged, and the check asks for "#".
+// In simple mode, converts a variant's number or the name on its map to a text such as "#3". If the
+// user types "3", but the map of variant 3 shows another number, returns "3": the check then asks
+// for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

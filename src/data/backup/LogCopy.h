@@ -6,11 +6,11 @@
 
 class TFileSwap;
 
-// Merges the log folder `from` into the log folder `to`, whose files `swap` replaces. Throws
-// EFileError or EDatabaseError.
+// Merges the log folder `from` into the log folder `to`. The files in `to` change when the caller
+// commits `swap`. Throws EFileError or EDatabaseError.
 //
-// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h).
-// Then undamaged logs in `to` keep their names.
+// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h). It
+// finds its logs by name, so only damaged logs are then renamed.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetSharedWithOtherWKs = false);
 
