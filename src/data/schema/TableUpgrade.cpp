@@ -124,7 +124,7 @@ void TUpgradeLock::RestoreOrDeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Ignores the error: another PC is upgrading the folder, and its new tables must stay.
+        // Deletes nothing, since another PC is upgrading the folder now and needs its new tables.
     }
 }
 

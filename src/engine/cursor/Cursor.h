@@ -528,9 +528,9 @@ public:
     virtual void DeleteAllIndexes();
     void RebuildPrimaryIndex();
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    // Fills an empty index. Leaves out records whose key another record already has, and returns
-    // their numbers: the caller must delete these records. Unless suppressKeyViolation is set,
-    // throws if OnDataLost doesn't allow this.
+    // Fills an empty index. If the index is unique, leaves out records with a duplicate key, and
+    // returns their numbers. The caller must delete them. If suppressKeyViolation is false, asks
+    // OnDataLost for permission, and throws without it.
     std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 

@@ -246,8 +246,8 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
                          FLastRecord->Buffer());
 }
 
-// Calls `write`, which sets isStoring while it stores the record. If storing fails, asks the
-// application whether to try again. Rethrows other errors, such as those of triggers.
+// Calls `write`, which inserts, changes or deletes a record. If this fails, asks the application
+// whether to try again. Errors from triggers are only rethrown.
 template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {

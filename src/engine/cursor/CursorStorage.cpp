@@ -158,8 +158,8 @@ void TKarteiCursor::ResolveCrashedInserts() {
     }
 }
 
-// Completes an insert into a free slot after a crash. Each free slot contains the number of the
-// next one, which the new record has overwritten. So the other free slots stay unused.
+// Completes an insert into a free slot after a crash. Free slots form a linked list. The new record
+// has overwritten its slot's link, so the rest of the list is lost.
 void TKarteiCursor::ResolveCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
@@ -181,8 +181,8 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // Discards the unfinished record: another one has the same key, since the user has entered
-        // the data again.
+        // If another record has this key, the user has entered the data again after the crash.
+        // Discards the unfinished record.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -8,10 +8,10 @@
 
 namespace kartei {
 
-// Room for some of the longest keys.
+// The minimum memory for sorting: room for several of the longest keys.
 static const std::size_t MinBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
-static const int CipherBlockSize = 8; // pieces are multiples of it, since a rest isn't encrypted
+static const int CipherBlockSize = 8; // bytes; the cipher encrypts only whole blocks
 
 namespace {
 
@@ -68,7 +68,7 @@ void TKarteiKeySorter::Sort(
 
     WriteRun([&](const TVisit& add) { DrainSortedEntries(add); });
     FEntries = TKarteiBytes();
-    // Merging needs a piece of memory for each sorted run that it reads, and one for its output.
+    // Merging needs a piece of memory for each sorted run, and one for its output.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
     while (FRuns.size() > maxRuns) {
         const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);
@@ -77,7 +77,6 @@ void TKarteiKeySorter::Sort(
     Merge(FRuns.size(), visitEntry);
 }
 
-// A stable sort needs the fewest comparisons: comparing texts is expensive.
 void TKarteiKeySorter::DrainSortedEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);
@@ -89,7 +88,8 @@ void TKarteiKeySorter::DrainSortedEntries(const TVisit& visit) {
         const int order = std::memcmp(a.Bytes, b.Bytes, std::min(a.Length, b.Length));
         return order != 0 ? order < 0 : IsBefore(a.Entry, b.Entry);
     };
-    // The entries are often in order already.
+    // The entries are often in order already. If not, a stable sort needs the fewest comparisons,
+    // which are slow for texts.
     if (!std::is_sorted(order.begin(), order.end(), isBefore))
         std::stable_sort(order.begin(), order.end(), isBefore);
     for (const TPlace& place : order) visit(place.Entry);

@@ -99,8 +99,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in the order of the keys. The words are in upper case, except "ß", which has no
-// capital letter. Ignores letter case, so that "ß" equals "SS".
+// Compares upper-case words. They can still contain "ß", which has no capital letter. It equals
+// "SS" only if letter case is ignored.
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }

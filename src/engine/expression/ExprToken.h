@@ -55,7 +55,7 @@ private:
     int FSize = 0;
 };
 
-// Refers from a record of parameters to a long value in TKarteiParamBlobs.
+// In a record of parameters, replaces a long value, which is in TKarteiParamBlobs.
 struct TKarteiBlobSlot {
     std::int32_t Length;
     std::int32_t Position;

@@ -1,6 +1,5 @@
-// An open file as one of its users sees it, with its own settings and position.
-//
-// One thread at a time may use an object. Several objects may have the same file open.
+// A file that one user has open, with a position for reading and writing. Several objects may have
+// the same file open. Only one thread at a time may use an object.
 #pragma once
 
 #include "engine/files/FileRegistry.h"

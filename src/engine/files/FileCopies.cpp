@@ -93,8 +93,8 @@ bool SkipCompressionMarker(TKarteiEngineFile& source) {
     return false;
 }
 
-// Reads a file copied into another file. Calls use(piece, bytesSoFar) for each piece of the
-// original.
+// Reads a file that CopyTo() has written into `source`, and uncompresses it if necessary. Calls
+// use(piece, bytesSoFar) for each piece.
 template <class TUse>
 void ForEachEmbeddedPiece(TKarteiEngineFile& source, std::int64_t totalBytes,
                           const TKarteiCompression& compression, TUse use) {

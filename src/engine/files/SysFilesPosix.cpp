@@ -95,8 +95,8 @@ TProtocol ProtocolOf(const std::string& folder) {
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
-    // An SMB client reuses the file's last handle if the flags are the same. So open the file with
-    // other flags first.
+    // If a file is opened twice in a row with the same flags, an SMB client reuses the handle. So
+    // opens the file with other flags in between.
     const bool needsOther = protocol == SMB && !(flags & O_EXCL);
     const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
     if (needsOther && !other) return TOpenedFile();

@@ -13,9 +13,9 @@ class TKarteiCursor;
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 
-// Sorts the conditions at the top of the tree that are joined by AND. The cheapest by
-// RateExpression come first, those that can't use an index last. Returns whether the order has
-// changed.
+// Sorts the parts of a condition such as "a AND b AND c". Parts that indexes answer cheaply come
+// first, parts without an index last. Returns whether the order has changed. Call RateExpression()
+// first.
 bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts);
 
 } // namespace kartei

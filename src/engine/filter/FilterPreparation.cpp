@@ -283,8 +283,8 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
 TKarteiExprTokenPtr TPreparation::PrepareFunction(TKarteiExprToken& token) const {
     TKarteiExprTokenPtr node = CopyNode(token);
     for (const auto& argument : token.ArgumentExpTokens) {
-        // WHEN and THEN of a CASE are lists of values. PrepareOrFold() would replace a list of
-        // constants by a single one.
+        // Doesn't pass the WHEN and THEN lists of a CASE to PrepareOrFold(), which would turn a
+        // list of constants into one constant.
         const bool isList =
             argument->TokenOperator == eoCASEOPTION || argument->TokenOperator == eoCASERESULT;
         node->ArgumentExpTokens.push_back(isList ? Prepare(*argument) : PrepareOrFold(*argument));

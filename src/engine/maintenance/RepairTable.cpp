@@ -1,4 +1,4 @@
-// Verifies, repairs and upgrades tables. The checks and repairs are in maintenance/TableRepair.h.
+// Repairs and upgrades tables. Works on a copy, which replaces the table only if all steps succeed.
 
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"

@@ -62,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// Collects the records in use. If a record's status is damaged, its number shows whether it is in
-// use: only a deleted record stores another record's number.
+// Collects the records in use. Records in use store their own number, deleted ones the number of
+// another record. If a record's status is damaged, this number decides.
 void TKarteiStoredRecords::BuildDataFile(const std::vector<TSlot>& slots,
                                          const TKarteiDataHeader& damagedHeader,
                                          const TKarteiPassword* password) {

@@ -358,8 +358,8 @@ void TKarteiTableRepair::CheckAndRepairCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// Reports a counter whose next number may be in use. Returns whether to repair the counter.
-// INT32_MAX is followed by 1.
+// Reports a counter that is lower than the highest number in use, or wrongly at INT32_MAX. Returns
+// whether to repair it.
 bool TKarteiTableRepair::CheckCounterAndMayRepair(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

@@ -68,7 +68,7 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// Converts the fields. Throws if the table isn't old, but has a damaged version number.
+// Converts the field definitions. Throws if they are invalid.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);
@@ -165,8 +165,8 @@ void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std
     }
 }
 
-// Removes the reference to a BLOB if the record is deleted or the field is empty, so that the
-// BLOB's blocks become free.
+// Converts a BLOB field, which refers to the BLOB's first block. If the record is deleted, clears
+// the field, so that the BLOB's blocks become free.
 void TKarteiTableUpgrade::ConvertBlobReference(std::uint8_t* value, bool isDeleted) {
     const int firstBlock =
         isDeleted || *value == 0 ? 0 : BlockNumber(LoadValue<std::int32_t>(value + 1));

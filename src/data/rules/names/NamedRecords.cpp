@@ -28,8 +28,7 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
 }
 
-// Finds a club by a name that was cut to fit its field. Compares whole names, since a cut name
-// can't be divided into place and abbreviation.
+// Finds a club by a name that was cut to fit its field. Shorter names were never cut.
 static std::optional<int> LocateClubByCutName(TDataSet& clubDB, const QString& abk,
                                               const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
@@ -65,16 +64,14 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& avoidedUnles
 
 // --- Classes ---
 
-// Compares the names as the fields would store them. Several classes may have the same short name
-// if it was cut to fit its field. So if katKurz was cut, and the class's long name begins with the
-// cut text, compares only long names.
 bool IsKatCalledOneOf(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
     const QString stored = AsStored(kurz, katKurz);
-    const bool isBeginning =
+    // If katKurz was cut, several classes may have this short name. Only their long names differ.
+    const bool isAmbiguous =
         stored.size() < katKurz.size() && NameKey(lang.AsString()).startsWith(NameKey(stored));
-    return (!isBeginning && IsSameNonEmptyName(stored, kurz.AsString())) ||
+    return (!isAmbiguous && IsSameNonEmptyName(stored, kurz.AsString())) ||
            IsSameNonEmptyName(AsStored(lang, katLang), lang.AsString()) ||
            IsSameNonEmptyName(AsStored(lang, katKurz), lang.AsString()) ||
            IsSameNonEmptyName(katLang, kurz.AsString());

@@ -95,7 +95,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
 } // namespace
 
 void StoreWKCfgAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int windowCode) {
-    // If the settings have no date, they were lost, and the user enters the same zero time again.
+    // If the settings were lost, the user enters the same zero time again. So shifts no times.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(windowCode);

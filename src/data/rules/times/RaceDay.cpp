@@ -15,9 +15,9 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // The race period begins at most half a day before the zero time. If a night race has the date
-    // of its second day by mistake, its cards are read earlier, and EarliestRaceMoment() accepts
-    // punches from before midnight.
+    // A night race may have the date of its second day by mistake. Its cards are then read more
+    // than half a day before the zero time. raceBegin_ leaves these moments out, so that
+    // EarliestRaceMoment() accepts punches from before midnight.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -98,9 +98,8 @@ QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Returns an hour after `read`, since clocks may be fast. In a race of up to 24 hours, returns at
-// most 11 hours after the zero time. Otherwise a time from just before the zero time would be dated
-// 12 hours late.
+// Clocks may be fast, so the limit is an hour after `read`. In a race of up to 24 hours, it is at
+// most 11 hours after the zero time: if the zero time is 10:00, 9:55 must not mean 21:55.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -114,7 +113,7 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
-    // If the card was read after the race, compares the punch with the race's own days.
+    // A weekday fits every week. If the card was read after the race, tries the race's week, too.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }

@@ -46,8 +46,8 @@ public:
     int SignedZeitAt(const QDateTime& moment) const;
     // Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether `zeit` was taken before the zero time. Such a time is stored as a time of the
-    // next day. So it is more than half a day after `read`, the moment when it was read.
+    // Returns whether `zeit` was taken before the zero time. Such times are stored with 24 hours
+    // added, so they are later than `read`, the moment when they were read.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is more than 2 minutes in the future: a typing error rather than a
     // difference between clocks.
@@ -63,8 +63,8 @@ public:
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
     // Adds the day to `zeit`, a time of day that a person has typed instead of the time `former`.
-    // The result has the date of `former`, or the neighbouring date if midnight is between the two
-    // times. In a race of up to 24 hours, returns `zeit` unchanged.
+    // This is the day of `former`, except around midnight: if 0:05 replaces 23:55, it is on the
+    // next day. In a race of up to 24 hours, returns `zeit` unchanged.
     int WithDayOf(int zeit, int former) const;
 
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
@@ -75,8 +75,8 @@ public:
     bool IsInRacePeriod(const QDateTime& read) const;
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for times of a 12-hour clock that are read at the moment `read`. Such a
-    // time fits two moments a day. It means the last of these moments before the limit.
+    // Returns a limit for stations with a 12-hour clock. Their time 3:00 means the last 3:00 or
+    // 15:00 before this limit. `read` is when the station was read.
     QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:

@@ -200,7 +200,7 @@ int TStempelZeiten::ZielFromRadioOrFinishLog(int lNr, int start, const TChipOpti
     return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
-// Returns whether `ziel` differs from the stored finish. With correctsIt, stores it.
+// Returns whether `ziel` differs from the stored finish. With correctsIt, always stores `ziel`.
 bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;

@@ -27,13 +27,13 @@ public:
         bool IsChanged = false;       // another punch is the finish punch now
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
-    // Returns the finish of the runner with the IdNr `teilnSt`, or std::nullopt if he has no card.
-    // The finish is `ziel` if finishes don't come from cards. If the card's finish punch changes
-    // and `store` is set, stores the card.
+    // Returns the runner's finish, or std::nullopt if he has no card. If finishes don't come from
+    // cards, this is `ziel`. If the new settings select another finish punch and `store` is set,
+    // stores the corrected card.
     using TReadCard =
-        std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
+        std::function<std::optional<TCardZiel>(int idNr, int start, int ziel, bool store)>;
 
-    // `former` has the timing settings before their change.
+    // If the user has just changed the timing settings, pass the old ones as `former`.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 

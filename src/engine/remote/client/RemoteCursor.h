@@ -45,7 +45,7 @@ public:
 
     void OpenCursor() override;
     void CloseCursor(bool freeIfTemporary = false) override;
-    // Opens this cursor on the result of an SQL statement, a table in the database databaseID.
+    // Opens this cursor on an SQL statement's result, which is a table in the database databaseID.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after the SQL statement has run again. Drops BLOBs, filters and range.
@@ -53,8 +53,7 @@ public:
 
     // Moving and reading
 
-    // Rereads the record if this session has changed anything. With StrictChangeDetection, always
-    // rereads it.
+    // Rereads the record if this session has changed anything or StrictChangeDetection is set.
     void RefreshIfChanged() override;
     void Refresh() override;
     void ForceRefresh() override { Refresh(); }
@@ -92,8 +91,8 @@ public:
     }
     void DropFilter(int filterHandle) override { DeactivateOrDropFilter(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). The server gets only the options RefreshFilter and
-    // UnlockIt.
+    // Records and locks (RemoteRecords.cpp). AppendRecord() and ModifyRecord() ignore all options
+    // except RefreshFilter and UnlockIt.
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;

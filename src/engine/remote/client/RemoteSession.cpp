@@ -268,7 +268,7 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors: it may have released the object before the connection was lost.
+// Asks the server to close the queued objects. Ignores its errors: an object may be closed already.
 void TKarteiRemoteSession::SendQueuedReleases() {
     for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {

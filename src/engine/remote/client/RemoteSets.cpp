@@ -144,7 +144,8 @@ bool TKarteiRemoteCursor::RecordPassesFilters(const TKarteiFilterQuestion& quest
     return false;
 }
 
-// Activates one filter at a time, since the server's cursor may have others that must stay off.
+// Activates the filters one by one. A single request for all would include filters left over from
+// failed requests.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     RestoreServerIndexAndFilters();
@@ -168,8 +169,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// If the request fails, the filter is inactive only on the client. The next request then
-// deactivates it on the server.
+// Changes the filter on the client first. If the request to the server fails, the cursor's next
+// request repeats it.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -189,8 +190,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // RecordPassesFilters() has applied this filter to the other callback filters' results,
-        // too. The server must compute these results again.
+        // The client answers for all callback filters together whether a record passes. Without
+        // this filter the answers change, so makes the server ask again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

@@ -1,5 +1,5 @@
-// The configuration of a server. Texts and paths are 8-bit. Items() lists the values that
-// administrators get; the configuration file contains more (ConfigFormat.cpp).
+// The configuration of a server. Texts and paths are 8-bit. Items() lists the values for messages
+// to and from administrators. ConfigFormat.cpp writes the configuration file.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"

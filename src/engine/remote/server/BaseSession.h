@@ -63,7 +63,8 @@ public:
     TKarteiLogRecord BuildLogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Returns the connection's socket. The caller must shut it down, but only after any Release().
+    // Returns the connection's socket, which the caller must shut down. If he also calls Release(),
+    // he must do so before.
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {}                // closes all that the client has open

@@ -101,7 +101,7 @@ void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
     FUnreadable = false;
 }
 
-// Renames the backup, too: it may be the last good copy, which a save would overwrite.
+// Keeps the unreadable file and its backup under other names: the backup may be the last good copy.
 void TKarteiConfigFile::RenameUnreadableFiles() {
     const std::string kept = FBaseName + "-unreadable-" + RandomDigits();
     for (const char* extension : {BackupExtension, FileExtension}) {
