@@ -529,8 +529,8 @@ public:
     void RebuildPrimaryIndex();
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
     // Fills an empty index. If the index is unique, leaves out records with a duplicate key, and
-    // returns their numbers. The caller must delete them. If suppressKeyViolation is false, asks
-    // OnDataLost for permission, and throws without it.
+    // returns their numbers. The caller must delete these records. If suppressKeyViolation is
+    // false, asks OnDataLost for permission, and throws without it.
     std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 

@@ -181,8 +181,8 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // If another record has this key, the user has entered the data again after the crash.
-        // Discards the unfinished record.
+        // After the crash, the user has entered the same data again. Discards the unfinished
+        // record.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -358,7 +358,7 @@ void TKarteiTableRepair::CheckAndRepairCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// Reports a counter that is lower than the highest number in use, or wrongly at INT32_MAX. Returns
+// Reports a counter that is lower than the highest number in use or can't be increased. Returns
 // whether to repair it.
 bool TKarteiTableRepair::CheckCounterAndMayRepair(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;

@@ -28,7 +28,7 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
            IsSameNonEmptyName(AsStored(ortField, name), itsOrt);
 }
 
-// Finds a club by a name that was cut to fit its field. Shorter names were never cut.
+// Finds a club whose name was cut to fit the field. Names shorter than the field were never cut.
 static std::optional<int> LocateClubByCutName(TDataSet& clubDB, const QString& abk,
                                               const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
