@@ -16,7 +16,7 @@ public:
         try {
             FAction();
         } catch (...) {
-            // Ignore this exception: if another one has ended the scope, that one matters more.
+            // Ignores the exception, since a destructor must not throw.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -1,4 +1,4 @@
-// Adds line numbers to errors in records, such as a duplicate key.
+// If a record can't be imported, adds its line number to the error.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"

@@ -41,8 +41,7 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Tries every item that ends with "*". A search for "comz" must find "com*" even if "coma" stands
-// between them.
+// Find() compares whole words. The loop finds items such as "com*", which matches "comz".
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {
