@@ -54,8 +54,8 @@ protected:
 
     // Returns the lines of teams. ImportAnz - 1 is the index of the current line.
     virtual std::vector<TImportLine> TeamLines();
-    // Rejects a line whose team can't be imported, without counting the error. Old data is deleted
-    // only if at least one line passes this check.
+    // Rejects the line if its team can't be imported. If all lines are rejected, no old data is
+    // deleted.
     virtual void CheckTeam(const TImportLine& line);
 
     virtual void DeleteOldData(); // teams, and clubs if the user has chosen that

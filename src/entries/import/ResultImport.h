@@ -33,6 +33,6 @@ private:
 
 // Writes the imported result of teilnStDB's current runner, who stays the current record. teilnDB
 // and katDB must be at his team and its class. If the leg has extra runners, the team gets the best
-// result. If the file has the stored time, only rounded, the stored time stays.
+// result. Keeps a stored time if the file has the same time, but rounded.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);

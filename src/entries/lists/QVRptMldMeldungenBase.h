@@ -51,7 +51,7 @@ protected:
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
     static QString WithCount(const QString& name, const TMldStaffeln& staffeln); // "H21  (24)"
     // Writes the team's line and, if they are shown, its runners. In the list of rented cards
-    // writes only the runners. If lfdNr is 0, the line has no running number.
+    // writes only the runners. `lfdNr` is the line's number in the list, or 0 for none.
     void WriteStaffel(const TMldStaffel& staffel, int lfdNr);
     virtual void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr);
 

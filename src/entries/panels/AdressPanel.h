@@ -10,9 +10,9 @@ public:
     // The panel changes adressDB's current record, and refreshes the table.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
-    // Stores the address in adressDB's transaction. storeAndCommit must write the runner and
-    // commit. If it throws, the runner keeps his former address. Call this also if only the
-    // runner's name has changed.
+    // Stores the address, then calls storeAndCommit, which must write the runner and commit
+    // adressDB's transaction. If this fails, the runner keeps his former address. The address
+    // contains the runner's name, so call this function even if only the name has changed.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& storeAndCommit);
 
     // Replaces the edited runner's address by the current address of `source`, or by an empty one

@@ -12,8 +12,9 @@ public:
     // The panel changes the current records of both tables, and refreshes them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // If the input is invalid, marks it and throws EAbort. Otherwise writes a new club's number
-    // into the grid's record, unless the user has chosen another club there.
+    // If the input is invalid, marks it and throws EAbort. If the panel shows a new club, enters it
+    // in the grid's record. But if the user has already chosen another club in the grid, discards
+    // the new one.
     void CheckClubAndLinkIfNew();
     void Save(); // shows a message and aborts if it fails
     // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's

@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who has the card and may not share it. Teammates on different legs may
-// share a card. But if the legs are successive and the card was just read, its holder has probably
-// inserted it a second time.
+// Returns another runner who is entered with this card, unless both may use it. Teammates may share
+// a card. But if a teammate on the previous or next leg has the card and it was just read, returns
+// him: he has probably inserted it a second time.
 std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                                  int lastReadChipNr, bool chipMovesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));

@@ -39,7 +39,8 @@ bool HasZusatzChipTeam(const TKarteiTable& teilnDB, int startNr) {
                                         QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
-// Ignores teams that only hold another team's additional cards, and have its bib number.
+// A team's additional cards are stored in a second team with the same bib number. Ignores this
+// second team.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
     TStoredTable teams(teilnDB);
     teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));

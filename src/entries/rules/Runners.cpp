@@ -76,8 +76,7 @@ static bool HaveCommonId(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return IsSameId(a.DBIdNr, b.DBIdNr) || IsSameId(a.IOFIdNr, b.IOFIdNr);
 }
 
-// If the ids differ, the same card doesn't prove the same person: two relatives may have exchanged
-// their legs, but not the entered card numbers.
+// If the ids differ, the same card doesn't prove the same person: the card may have been passed on.
 bool AreSameByIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
     return HaveCommonId(a, b) || (isSameCard && !HaveDifferentIds(a, b));

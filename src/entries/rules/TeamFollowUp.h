@@ -7,8 +7,8 @@
 // - If a team's new class has another forked course on a leg, deletes the team's forkings.
 // - Checks the cards of teams in a new class again. Their starts stay, since the class may have
 //   been a typing error.
-// - If a class had the planned number of vacant places, the new number becomes the planned one.
-//   Otherwise the start list would count as outdated.
+// - If a class had as many vacant places as planned, plans as many as it has now. So the start list
+//   doesn't count as outdated.
 // - If a class has lost its last team, plans no vacant places. Otherwise the next draw would create
 //   them.
 //

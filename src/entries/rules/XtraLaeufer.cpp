@@ -26,8 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// Exchanges the read cards of two runners, and evaluates them again, since their legs may have
-// different start times. A card that was read before the start is only a test, not a run.
+// Exchanges the read cards of two runners. Then checks the team's cards again, since the runners'
+// legs may have different start times.
 void SwapCardsAndRecheck(TStaffelTables& staffeln, int team,
                          const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;

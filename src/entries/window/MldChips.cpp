@@ -99,8 +99,8 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowDefaultHint();
 }
 
-// If the user has started the reader (CSActive), restarts it when it is plugged in again. If this
-// fails, tries the next device that is plugged in.
+// Called when a device is plugged in or removed. If the user has started the reader (CSActive) and
+// its port isn't open, starts it again.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
@@ -251,8 +251,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::FocusNextLaeuferWithoutChip() {
-    // Searches for the next runner without a card. Begins with the focused runner, unless his card
-    // field has the focus: then the user wants to skip him.
+    // Begins with the focused runner, unless his card field has the focus: then the user wants to
+    // skip him.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;

@@ -8,8 +8,8 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-// If the user hasn't typed a surcharge, first rereads it, since another PC may have changed it.
 void TQVMldTeilnehmerForm::UpdateStartgeld() {
+    // If the user hasn't typed a surcharge, reads it again, since another PC may have changed it.
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();
         ShowStgAdd();

@@ -55,8 +55,8 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // Only the names were exchanged. The runner without a result may be carrying another card
-        // than is now entered for him: shows the entered one.
+        // The runners have exchanged their names, but not their cards. Tells the user which card
+        // belongs to the runner who hasn't run yet.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

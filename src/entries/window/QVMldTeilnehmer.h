@@ -172,12 +172,12 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team, asks the user and fills in fields, but stores nothing. Saving a runner calls
-    // this too. If the runner's team is saved next, it isn't checked again.
+    // Checks the team, asks the user to confirm unusual values, and completes the team's record,
+    // but doesn't store it.
     void CheckConfirmAndCompleteTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsOnEmptyNewRecord() const override;
-    bool isTeilnChecked_ = false;
+    bool isTeilnChecked_ = false; // the team was checked while its runner was being saved
     void ConfirmKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
@@ -204,9 +204,8 @@ protected:
         int KatNr = -1, ClubNr = -1;
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
-        QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
-        // Set when the user first tries to save a team that takes a vacant place. Further attempts
-        // don't mark the team as paid again.
+        QVariant KatStartgeld = {}; // the team's fee, before the user types another one
+        // Set by SetFeeAndPaidForTakenPlace(), so that it marks the team as paid only once.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;

@@ -38,7 +38,6 @@ QString FullNameKeyOf(TKarteiTable& adressDB, const TImportLine& line, int nameF
                      AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(nameField + 1)));
 }
 
-// Stores the address in adressDB's current record, or in a new one if `isNew`.
 void InsertOrUpdateAdresse(TKarteiTable& adressDB, bool isNew, const TImportLine& line, int first) {
     if (isNew) {
         adressDB.Append();

@@ -306,7 +306,7 @@ void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
               newText + ": " + text(former.ChipNr) + " -> " + text(chipNr));
 }
 
-// Writes the runner's values. With isSameRunner, values that the file lacks stay unchanged.
+// If isSameRunner, values that the file lacks stay unchanged.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
     // Lists that this program has exported contain all names. So if the surname changes, the first
@@ -331,9 +331,9 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetOrKeepChip(runner, isSameRunner);
 }
 
-// Stores the runner's card number. Keeps the stored card in two cases:
-// - The stored card is rented. But a list of this program can replace it by another rented card, or
-//   give it to a teammate.
+// Stores the runner's card number from the list. Keeps the stored card in two cases:
+// - The stored card is rented. But a list that this program has exported can replace the card by
+//   another rented one, or give it to a teammate.
 // - The stored card was read, and another program has written the list. The runner may have started
 //   with the stored card.
 void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
