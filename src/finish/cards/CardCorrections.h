@@ -28,8 +28,8 @@ extern std::function<TRunAndReassignRadioPunches> RunAndReassignRadioPunches;
 bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
 // Assigns a card of the reserve class to the runner, as if he had read it. Moves his former card to
-// a reserve team. The runner keeps a typed finish. An "OK" or "Fehlst" that people have set moves
-// with the card.
+// a reserve team. The runner keeps a typed finish. Each card keeps an "OK" or "Fehlst" that people
+// have set for it.
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
 // Merges a card of the reserve class into the runner's card. See MergeSecondCard.
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);

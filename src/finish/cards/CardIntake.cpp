@@ -155,8 +155,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
-    // If the card itself lacks a control, removes the "Fehlst" that people have set: the runner
-    // would remain a mispunch after the control is credited.
+    // If the card lacks a control, the runner is a mispunch anyway. So removes the "Fehlst" that
+    // people have set: it would stay even after somebody credits the control.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         StoreManualNCKen(db.TeilnSt, {});
@@ -176,7 +176,7 @@ bool IsFormerRunOfBorrower(TCardTables& db, const TChipSatz& former, const TChip
 
 } // namespace
 
-// `former` is an earlier reading of the run on `card`.
+// Both cards must be readings of the same run.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;

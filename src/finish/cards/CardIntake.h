@@ -68,13 +68,14 @@ int CreateReserveRunner(TCardTables& db); // returns the runner's IdNr
 // this card.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
                       std::optional<int> manualNCKen = {});
-// Stores a card that its runner has read. If the same run is stored already, keeps its corrections.
-// If the stored run is that of somebody who had borrowed the card, moves it to a reserve team.
+// Stores a card that the runner has read. If the same run is stored already, keeps it with its
+// corrections. If the stored run belongs to somebody who had borrowed the card, moves that run to a
+// reserve team.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
-// Adds punches that the runner's card lacks from his second card. Stores the second card in a team
-// for additional cards (ReserveTeiln.h) or, if the runner's team has no bib number, in a reserve
-// team. If the second card is stored already, second.IdNr must be its runner's IdNr.
+// Copies missing punches from the runner's second card to his first one. Stores the second card in
+// a team for additional cards (ReserveTeiln.h) or, if the runner's team has no bib number, in a
+// reserve team. If the second card is stored already, second.IdNr must be its runner's IdNr.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

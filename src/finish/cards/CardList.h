@@ -23,8 +23,7 @@ struct TCardRow {
     bool HasCourse = false; // there is a course to check the card against
 };
 
-// Returns the runners by bib number and leg, without unoccupied places for extra runners. An
-// extra runner who counts for his team has two records, but is returned once.
+// Returns each runner once, by bib number and leg. Leaves out unoccupied places for extra runners.
 std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db);
 
 // Returns the stored cards by the runner's IdNr. Call Check() for a card before you use its result.

@@ -17,8 +17,7 @@ std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value
     return entries;
 }
 
-// Makes the log entry of the run on `card` the current record. Returns false if there is none.
-// Skips the card's other runs, even if it wasn't cleared after them.
+// Makes the log entry for this card and run the current record. Returns false if there is none.
 static bool LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);

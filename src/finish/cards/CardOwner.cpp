@@ -65,8 +65,8 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
     return candidates;
 }
 
-// Two stored runs may match `card` if it wasn't cleared between two legs, since the later run
-// contains the earlier one. Then the shorter run is the right one.
+// If a card isn't cleared between two legs, the second runner's card also contains the first
+// runner's punches. So if both stored runs match, returns the runner with fewer punches.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -99,8 +99,8 @@ std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSat
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the run began, mostly at the first punch. If the last control was also punched
-// before `start`, a teammate had run with the card before. Then returns `start`.
+// Returns the time of the first punch. But if a teammate has run with the card before, returns
+// `start`. His punches are on the card too, so it has two punches at the last control.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -127,8 +127,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Finds the runner whose stored run this card continues. Returns nullptr if another runner with
-    // this card had started by the last punch and has no run yet: the new punches may be his.
+    // Finds the runner who has punched more controls since his card was read. Returns nullptr if
+    // another runner has the same card, has started and has no run yet: the new punches may be his.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {
@@ -167,7 +167,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     return {.OtherRunnerIdNr = firstHolder->IdNr};
 }
 
-// The runner may be entered with another card now.
+// `chipNr` is the card of the stored run. The runner may be entered with another card now.
 TCardOwner OwnerOfStoredRun(TCardTables& db, int idNr, int chipNr) {
     db.LocateOrThrow(idNr);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);
@@ -198,9 +198,8 @@ int IdNrShownInLists(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// If the card was read on race day soon after its last punch, ignores the punches' dates, since a
-// station's date may be wrong. If it was read later, only the dates count, since a reader's memory
-// may contain cards of earlier events.
+// Returns whether the punches' dates are before the race. But a station's date may be wrong. So if
+// the card was read on race day, shortly after the time of day of its last punch, returns false.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

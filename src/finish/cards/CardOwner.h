@@ -24,8 +24,8 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
-// Returns the runner in the reserve class for whom the card's run is stored, or -1. A stored card
-// with punches only from before the race matches any run.
+// Returns the runner in the reserve class for whom the card's run is stored, or -1. Also returns a
+// runner whose stored card has only punches from before the race, as they can be overwritten.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
@@ -38,6 +38,6 @@ bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
-// Returns the IdNr under which lists show the current runner. An extra runner who counts for his
-// team has two records; lists show the one with the leg's normal LNr.
+// Returns the IdNr under which lists show the current runner. If he has two records, as regular and
+// as extra runner, lists show the regular one.
 int IdNrShownInLists(TCardTables& db);

@@ -79,8 +79,8 @@ TOutcome TCardQueue::MoveToLogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// If the log is locked, keeps runnersToLog_ for the next attempt. Otherwise clears it: after a
-// failure, RecoverWaitingCards() queues these runners' cards again, without storing them twice.
+// If the log is locked, keeps runnersToLog_ for the next attempt. After another error, clears it:
+// the log still marks the cards as waiting, so RecoverWaitingCards() queues them again.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }

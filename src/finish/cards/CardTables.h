@@ -36,7 +36,7 @@ public:
     bool Locate(int idNr);
     void LocateOrThrow(int idNr);
 
-    // Makes the runner the current record. Returns his stored card, already checked.
+    // Makes the runner the current record. Returns his stored card, after calling Check() for it.
     std::optional<TChipSatz> LocateAndLoadCard(int idNr);
 
     // --- For the current runner ---

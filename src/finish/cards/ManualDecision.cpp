@@ -67,7 +67,6 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         StoreManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
-    // If the card shows no run, only people can change the result code, so keeps the stored one.
     if (!hasRun && !hasStarted && !change.NCKen) return stored.ncKen;
     return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
         .value_or(ofCard);
@@ -79,7 +78,6 @@ TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& te
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    // If the runner was deleted, the caller can't store the result.
     if (isThere) change.NCKen = RememberAndComputeNCKen(db, change);
     return change;
 }

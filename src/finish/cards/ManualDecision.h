@@ -29,7 +29,7 @@ void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and
 // people have set no finish, adds the card's finish. A card that was read as a test
-// (`isTrialReading`) gives "OK" and no finish. Call db.Check(card) first.
+// (`isTrialReading`) gives "OK" and no finish. Call TCardTables::Check() for the card first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool isTrialReading);
 
@@ -64,5 +64,5 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
 int FirstStart(const TQVWKDaten& wk); // the earliest of all classes
 bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Returns whether more than half of the course's controls are missing on the card. If the course is
-// unknown, returns whether it has less than three punches.
+// unknown, returns whether the card has less than three punches.
 bool HasTooFewPunchesForRun(const TChipSatz& card);

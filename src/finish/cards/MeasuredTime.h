@@ -9,5 +9,5 @@ std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
 // If the runner has no finish time yet, assigns the measured time that probably belongs to the
 // finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns the card's
-// radio punch instead. It may have arrived before the runner was entered with the card.
+// radio punch instead.
 void AssignMeasuredTime(TCardTables& db, const TStoredCard& card);

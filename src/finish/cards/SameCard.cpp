@@ -58,7 +58,6 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
-// If earlier controls were punched again, `read` is a new run with an uncleared card.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr ||
@@ -69,18 +68,19 @@ bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     const int missing = stored.GetMissingPosten().front().PNr - 1;
     const QList<int> visited = stored.Sollposten.first(missing),
                      remaining = stored.Sollposten.mid(missing);
+    // If a visited control was punched again, the runner has begun another run.
     return std::ranges::none_of(readPunches, [&](auto punch) {
         return !storedPunches.contains(punch) && visited.contains(punch.second) &&
                !remaining.contains(punch.second);
     });
 }
 
-// If the finish differs or many controls were added, `read` is another run with an uncleared card.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =
         stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
         stored.GetZeitByWeekday(stored.ZielStempel) == read.GetZeitByWeekday(read.ZielStempel);
+    // If the finish differs or there are many new punches, the card contains another run.
     return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
            std::ranges::includes(readPunches, storedPunches) &&
            2 * (readPunches.size() - storedPunches.size()) < storedPunches.size();
