@@ -30,7 +30,7 @@ TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result)
 // --- Cards ---
 
 bool CreditControl(TChipSatz& card, int codeNr) {
-    // If a card is empty, its runner may not have run. A credited control would look like a run.
+    // Credits nothing on an empty card: a credited control would look like a run.
     if (card.Stempel.empty()) return false;
     const auto isMissing = [&] {
         const TTeilnStempelList missing = card.GetMissingPosten();

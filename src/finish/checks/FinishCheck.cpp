@@ -49,7 +49,6 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// A runner waits for the chasing start, even if his teammate is back.
 static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
@@ -70,8 +69,8 @@ static bool HasGivenUpOrNotStarted(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run, and not the previous runner's. The previous
-// runner would have punched the first control soon after `previousRunnerStart`.
+// Decides which of two successive runners has carried the card. Returns true if the first punch is
+// so long after `previousRunnerStart` that it must be the next runner's.
 static bool IsRunOfNextRunner(const TChipSatz& card, int previousRunnerStart) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -126,8 +125,8 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// Collects the runners whose course matches the card's punches, and whose own card wasn't read
-// after a run.
+// Collects the runners who may have run with this card: its punches fit their course, and their own
+// card shows no run.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -180,9 +179,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// If the runner's start is sure, returns it. Otherwise he started at the latest when the first
-// teammate came back from the previous leg. If all these teammates dropped out, he started in the
-// mass start or, without one, when the last of them dropped out.
+// Returns the runner's start if it is sure, otherwise the time when the first runner of the
+// previous leg came back. If all runners of that leg dropped out, returns the mass start. If there
+// is no mass start, returns when the last of them came back.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassOrChasingStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -236,8 +235,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// A finish time alone doesn't prove that the runner has finished. It may come from trying out the
-// card, or be a guess made when he passed the finish during his run.
+// A finish time alone is no proof: the runner may only have tried out his card, or the program may
+// have guessed whose time it is.
 bool TFinishCheck::HasSurelyFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
@@ -271,7 +270,8 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Returns whether the runner and a close rival may have changed places before punching.
+// Returns whether the runner and a close rival may have punched in another order than they crossed
+// the line.
 bool TFinishCheck::MayBeSwappedWithRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
@@ -334,11 +334,11 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     return StoredStartUnlessFromTrial(laeufer) >= Zeit::Keine && CanHaveStartedUntimed(laeufer);
 }
 
-// Returns whether the runner may have started although no handover time is known. A teammate who
-// came back without a time has handed over too. If all previous runners dropped out, the runner
-// starts in the mass restart or, without one, at once.
+// Returns whether the runner may have started although no handover time is known:
+// - if a runner of the previous leg is back, but has no finish time
+// - if all runners of the previous leg dropped out, and there is no mass restart
 bool TFinishCheck::CanHaveStartedUntimed(const TZielLaeufer& laeufer) const {
-    if (IsOnRestartLeg(laeufer)) return false;
+    if (IsOnRestartLeg(laeufer)) return false; // he waits for the chasing start
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool haveAllDroppedOut =

@@ -49,9 +49,9 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns the runner's finish punch if it has no measured time and surely belongs to his run.
-    // Otherwise returns his latest punch at a control, the start or the check. Prefers punches that
-    // surely belong to his run.
+    // Returns where a runner without a finish time was last seen: at the finish, if this punch
+    // surely belongs to his run, otherwise at a control, the start or the check. Prefers sure
+    // punches to later ones.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;

@@ -220,8 +220,8 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfEarlierHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // A leg's radio punches may also come from extra runners. A punch without a card number belongs
-    // to the runner who counts for the team. A punch of an unknown card may belong to this runner.
+    // Radio punches are stored by leg, so they may be an extra runner's. A punch without a card
+    // number, or of a card that nobody is entered with, goes to the runner who counts for the team.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;

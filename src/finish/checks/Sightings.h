@@ -61,8 +61,7 @@ public:
     // Returns a substitute for a missing finish time: the runner's first finish punch after
     // `start`. An earlier finish punch belongs to a teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // Returns the runner's last finish punch for which the finish log has no reliable time. The
-    // time may be missing, guessed, or not yet assigned to one of the leg's runners.
+    // Returns the runner's last finish punch whose time in the finish log is missing or guessed.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
@@ -71,7 +70,7 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // Returns TAssignedBy::Device also for a finish from a card, a station or a radio control.
+    // If the finish time isn't in the finish log, returns Device for a punched time, else Person.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
     bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 

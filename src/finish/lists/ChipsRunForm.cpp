@@ -56,7 +56,7 @@ void TChipsRunForm::QueueCorrection(int idNr) {
     if (queued_.size() >= CorrectionBatchSize) CorrectQueuedRunners();
 }
 
-// Writes a runner's line only after his correction is stored.
+// Lists a runner in the report only after his correction is stored.
 void TChipsRunForm::CorrectQueuedRunners() {
     const std::vector<int> idNrs = std::exchange(queued_, {});
     if (idNrs.empty()) return;
@@ -88,8 +88,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// Keeps the lines of this report, so that the next one is appended. Sends TCheckUpdateMsg even
-// after an error, since some cards may have been corrected before.
+// The next report will be appended to this one. Sends TCheckUpdateMsg even if the report has
+// failed, since some runners may have been corrected before the failure.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

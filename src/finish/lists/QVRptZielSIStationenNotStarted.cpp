@@ -181,7 +181,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     if (!hasAny) ReportWriter.WriteLog("    " + MLText("Keine"));
 }
 
-// A runner who has passed a control or was seen by any radio control has started.
+// Start, check and clear punches count only if the user has chosen them or if they came by radio.
 std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
     const TFinishCheck& check, const TZielLaeufer& laeufer, bool isSure) const {
     for (const TSighting& punch : check.Sightings().SightingsOf(laeufer)) {
