@@ -55,7 +55,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     TLegResult result{.IsHandover = isXtra || leg < anzL};
-    // Skipped if the runner was deleted: StoreResultAndPromoteBest() throws.
+    // If the runner was deleted, skips this step, and StoreResultAndPromoteBest() throws.
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
@@ -64,7 +64,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // Another runner of this leg may hand over to the later legs.
+        // Marks the later legs only if no other runner of this leg can hand over to them.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkLaterLegsNotStarted(teams, runners, katDB, leg);
     }

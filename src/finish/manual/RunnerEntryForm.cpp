@@ -29,8 +29,8 @@ Edit* AddEdit(TControlPlace to, const char* name, const QString& caption, int wi
 TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
+    // Moves BottomPanel to the bottom of the window, below the panel of XtraChoice.
     WorkPanel->Items->removeWidget(BottomPanel);
-    // Puts the bar below the choice of runners, so that it stays in place when the choice appears.
     WorkPanel->Items->addWidget(BottomPanel);
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
@@ -81,8 +81,8 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// If the bib number has changed and Save() has refused the typed values, discards them. If they
-// weren't saved yet, asks whether they belong to the new number.
+// Handles values that were typed for another bib number. If Save() has refused them, discards them.
+// Otherwise asks whether they belong to the new number.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -168,8 +168,7 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, the user must check a typed time. A time from the clock stays
-// valid.
+// Aborts only if the time was typed, so that the user checks it. A time from the clock stays valid.
 void TRunnerEntryForm::ApplyNewSettingsAndAbortIfTyped() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

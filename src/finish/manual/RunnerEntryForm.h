@@ -32,7 +32,7 @@ protected:
     // Checks, stores and logs the typed values. Must change nothing if it throws or aborts.
     virtual void SaveEntry() = 0;
     void Save();                            // calls SaveEntry(), and focuses the bib number
-    void ApplyNewSettingsAndAbortIfTyped(); // if they have changed, shows the time anew and aborts
+    void ApplyNewSettingsAndAbortIfTyped(); // does nothing if the time settings are unchanged
     // Called after saving, and if the user types another bib number after a refused entry.
     virtual void ClearTypedValues();
 

@@ -34,8 +34,8 @@ public:
 
 private:
     QVariant ChosenRunnerOrAbort();
-    // Moves the table `runner` to the chosen runner, even if his IdNr has changed. Aborts if he has
-    // left the leg, or if `runner` is null because his record is gone.
+    // Moves the table `runner` to the chosen runner, even if his IdNr has changed. Aborts if he is
+    // now on another leg, or if `runner` is null because he was deleted.
     void LocateChosenRunnerOrAbort(TKarteiTable* runner);
     QVariant FindRunnerOrAbortIfSeveral(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                         TDataSet& katDB, TDataSet& clubDB, int leg);

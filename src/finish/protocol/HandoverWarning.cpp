@@ -10,8 +10,7 @@ QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
     if (neverCame && ziel >= Zeit::Keine) return {};
     if (legs[leg].IsRestartUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
-    // If an earlier leg has a result code and this leg has no mass restart, the runner can't get a
-    // start time. So a missing start needs no warning.
+    // A missing start needs no warning if the team is already out and this leg has no mass restart.
     const bool isMoot = legs.IsOutBefore(leg) && legs[leg].NotstartZeit >= Zeit::Keine;
     const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isMoot;
     if (leg < 2 || isRight) return {};

@@ -102,7 +102,7 @@ QString RunnerText(TCardTables& db, const TListFormats& formats) {
              GetNameStr(db.TeilnSt, formats.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Describes another runner. Leaves the card's runner as the current record.
+// Describes the runner `otherIdNr`. Afterwards the card's runner is the current record again.
 static QString RunnerTextOf(int otherIdNr, const TStoredCard& card, TCardTables& db,
                             const TListFormats& formats) {
     if (otherIdNr < 0 || !db.Locate(otherIdNr)) return {};

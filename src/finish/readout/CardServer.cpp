@@ -104,8 +104,8 @@ void TCardServer::Stop() {
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
-// Closes a connection if there are too many. First reads all connections, since a password or a
-// card may just have arrived.
+// If there are too many connections, closes one, preferably one without a login. First reads all
+// connections, since a password may just have arrived.
 void TCardServer::CloseExcessConnection() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {

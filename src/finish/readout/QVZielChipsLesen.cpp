@@ -49,7 +49,6 @@ void TQVZielChipsLesenForm::InitStatusLine() {
     ReportStatusLine->InitLayout({CSLed, stf_Geaendert, sep_Geaendert, stf_Hint});
 }
 
-// Starts the reader before the tickets, whose print dialog may stay open while cards are read.
 void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
@@ -83,6 +82,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(Indent + CardsFromEarlierDaysAdvice());
     }
     StoreCardsAndPrintDueTickets(true);
+    // Starts the reader first, since Tickets.Start() may wait in a dialog.
     Guarded([this] { InitCardSource(); });
     Tickets.Start();
     FocusGrid();
@@ -260,7 +260,7 @@ void TQVZielChipsLesenForm::DoLabels() {
     CloseTables();
 }
 
-// Afterwards closes the tables: open ones keep the files of a broken connection open.
+// Closes the tables afterwards: files that are open when the network fails stay unusable.
 void TQVZielChipsLesenForm::PrintDueTicketSheets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget())) return;

@@ -23,8 +23,8 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListFormats& formats);
 
-// Each window remembers its layout, since tickets with and without split times share a file of
-// layouts. Call LoadSplitTicketLayout() in ReadLabelLayout(), with the base class's function as
-// `readAsUsual`. Call SaveSplitTicketLayoutId() in SaveLayoutGeneral().
+// These functions remember which ticket layout the window uses. Call LoadSplitTicketLayout() in
+// ReadLabelLayout(), with the base class's function as `readAsUsual`. Call
+// SaveSplitTicketLayoutId() in SaveLayoutGeneral().
 bool LoadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayoutId(TBaseReportForm& form);

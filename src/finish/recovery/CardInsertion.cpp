@@ -60,7 +60,7 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = LocateAndReadChipNr(db, idNr).toInt();
-    // A runner who is entered with another card number can't have swapped `card` with a teammate.
+    // If the runner is entered with another card number, `card` isn't his own card.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
@@ -81,8 +81,8 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// Gives the runner `idNr` the mate's card number. When the card is then stored for the mate, the
-// mate gets the runner's former number.
+// Gives the runner `idNr` the mate's card number. The mate gets his new number later, when
+// StoreFor() stores the card that was read.
 void BeginChipSwapWithMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -184,8 +184,7 @@ private:
         });
     }
 
-    // Returns whether another runner than the one in the log is now entered with the card. In a log
-    // from another PC, the IdNr may be that of another person.
+    // Returns whether the card is now entered for another runner than the one in the log.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && LocateOutsideReserve(db_, loggedRunner_) &&
