@@ -24,9 +24,9 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
     }
 }
 
-// Uses only the remainder of the difference divided by Period, since the folder's clock may be
-// years off or in another time zone. All PCs get about the same remainder: its sign changes at half
-// a period, and no time zone has such an offset.
+// Removes whole periods from the difference, since the folder's clock may be years off. Near half a
+// period, the rest could be positive on one PC and negative on another. So half a period must not
+// be the offset of a time zone.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

@@ -11,7 +11,7 @@ namespace {
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
 constexpr int ByDazetag = 1;             // FCode of a stored punch whose IsDazetag is set
 
-// Converts `time` into a time of day, since the zero time may change before it is stored.
+// The entry contains a time of day: the competition's zero time may change while the entry waits.
 TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);

@@ -388,7 +388,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
-        // On a leg with extra runners, the time is another runner's if time.LNr has finished.
+        // If this runner has finished and his leg has extra runners, the time is another runner's.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
         const bool isOfOtherRunner =
@@ -525,7 +525,7 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
     return former;
 }
 
-// Punches of older versions have no date. They belong to the race of the next dated row.
+// A row without a date belongs to the race of the next row with a date.
 void TFinishLog::DeleteTimesOfOtherRaces() {
     std::vector<int> idNrsToDelete, sameRace;
     for (const auto& [idNr, row] : rows_) {

@@ -69,8 +69,8 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called if a runner has lost his finish, or if a row now counts as a finish. The handler
-    // informs the PC that receives the finishes. If you correct a row, send this row yourself.
+    // The handlers tell the receiver PC that a runner has lost his finish, or that a row now counts
+    // as one. OnFinishGained isn't called for a row that you correct: send it yourself.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -86,9 +86,8 @@ public:
     // Call this after start times have changed or cards have got other runners. Writes times that
     // are now valid to the teams, and moves the times and punches of a card to its new runner.
     static void ApplyStartAndCardChanges();
-    // Call this after two runners of a team have exchanged legs and cards. If the earlier leg has
-    // the later time, swaps the two times: times with a typed bib number haven't moved with the
-    // cards.
+    // Call this after two runners of a team have exchanged their legs. If the earlier leg now has
+    // the later finish time, swaps the two times.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -122,8 +121,8 @@ public:
     // Returns by how much this PC's clock is ahead of the timing device's. This corrects times
     // taken with the space bar if the device fails.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed `codeZeit`. Estimates the
-    // clock's error from earlier punches, or else from measured times.
+    // Returns how many milliseconds ago the station's clock showed `codeZeit`. The clock may be
+    // wrong: its error is estimated from the log.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that couldn't be written to their teams before, but can be now.
     std::vector<TLogRow> PendingTimes() const;
@@ -250,8 +249,8 @@ private:
     // since the other PCs may have no connection to the receiver PC.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
-    // The period in which this PC reassigns recent times to runners. Each time or punch that this
-    // PC stores restarts it. A change by another PC ends it.
+    // While this timer runs, this PC may still move recent times to other runners. Storing a time
+    // or punch restarts the timer. A change by another PC stops it.
     QDeadlineTimer reassignPeriod_;
     bool areTimesAssigned_ = true; // false: a table or team was locked
     bool isNotfall_ = false;

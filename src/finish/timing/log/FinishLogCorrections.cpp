@@ -304,7 +304,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // The corrected time may be old. So first matches the times around it, then the latest ones.
+    // Matches times with punches again: first around the corrected row, then the latest ones.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());

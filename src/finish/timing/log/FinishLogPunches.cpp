@@ -28,7 +28,7 @@ TFinishLog::FindFinishRowOfChip(int chipNr,
     return nullptr;
 }
 
-// Completes the finishes of the card's owners from the log, and returns who was running at `zeit`.
+// Sets missing finish times in `owners` from the log. Returns the owner who was running at `zeit`.
 const TChipOwner* TFinishLog::UpdateZieleAndFindOwnerAt(std::vector<TChipOwner>& owners,
                                                         int zeit) const {
     for (TChipOwner& owner : owners) {
@@ -128,8 +128,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// On a leg with extra runners, people may assign a time only to team and leg. Of these times, gives
-// the one nearest to `punch` to the runner who has punched.
+// On a leg with extra runners, a time may have a team and leg, but no runner yet. Gives the nearest
+// of these times to the runner who made `punch`.
 void TFinishLog::AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners,
                                               const TLogRow& punch) {
     const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(punch));
@@ -184,8 +184,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;
-            // If `ownRow` has a punch minutes earlier or later, the time in `ownRow` may be another
-            // runner's. So the new punch gets a new row.
+            // If `ownRow` has a punch that is minutes away from the new one, the new punch gets a
+            // row of its own.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
@@ -226,7 +226,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            // If the runner has finished already, the punch needs no time, and so no error code.
+            // LogFehler::None marks a punch that needs no time: the runner had already finished.
             row.FCode = isHome            ? LogFehler::None
                         : row.StartNr > 0 ? LogFehler::Unchecked
                                           : LogFehler::UnknownChip;
@@ -295,8 +295,8 @@ bool TFinishLog::IsFinishChangedByPerson(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Stores nothing if another PC has changed one of the rows. If people have changed a row's finish,
-// skips this row and all rows with the same punches. Returns false if a table or team is locked.
+// Stores `reassignments`, except for rows whose finish people have corrected. If another PC has
+// changed one of the rows meanwhile, stores nothing. Returns false if a table or team is locked.
 bool TFinishLog::StoreReassignmentsUnlessLocked(
     const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
@@ -323,9 +323,9 @@ bool TFinishLog::StoreReassignmentsUnlessLocked(
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the row stored.IdNr again. If the row's punch has moved,
-// returns the IdNr of its new row. If the row has changed, clears IsToSend, since OnFinishGained
-// has already reported the row.
+// Matches the times and punches around the row `stored.IdNr` again. Returns the IdNr of the row
+// that has its punch afterwards. If this row was changed, OnFinishGained has already sent it, so
+// IsToSend becomes false.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
