@@ -120,7 +120,7 @@ TEST_F(ManualPunch, AnExtraRunnerCanBeSelectedAndHasHisOwnPunch) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_THAT(NewLines(Window), ElementsAre("op_Finish 1 *2 X A H21 11:00:00 1:00:00"));
     Enter("21", "1", "2", "11:01:00");
-    Press(Window, "Down", "Down", "Enter"); // the leg's own runner no longer counts
+    Press(Window, "Down", "Down", "Enter"); // the leg's regular runner no longer counts
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 21:9 60", "1/2 21:9 61"));
     EXPECT_EQ(Wk.Value("TeilnSt", xtra, "Ziel"), RaceTime("60"));
     EXPECT_EQ(Legs(1, 3), "- 60 -");

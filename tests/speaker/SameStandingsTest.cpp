@@ -275,7 +275,7 @@ protected:
         if (strecke.Laeufer.size() > 1) StoreXtra(staffel, lNr, minute);
     }
 
-    // The best runner whose card was read becomes the leg's own runner.
+    // The best runner whose card was read becomes the leg's regular runner.
     void StoreXtra(const TStaffel& staffel, int lNr, int minute) {
         std::vector<TLaeufer> laeufer = staffel.Strecken[lNr - 1].Laeufer;
         std::ranges::stable_sort(laeufer, {}, [minute](const TLaeufer& each) {

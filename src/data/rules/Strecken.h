@@ -1,9 +1,9 @@
-// The runners of a team: one for each leg, and extra runners, who run the same leg outside the
-// team's result. Extra runner j of leg i has the LNr i * 100 + j.
+// The runners of a team: one for each leg, and extra runners on some legs. Extra runner j of leg i
+// has the LNr i * 100 + j.
 //
-// The leg's regular runner counts for the team, and his result is in the team's record. An extra
-// runner's result is in his own record. On a leg with extra runners, the regular runner has a
-// second record as an extra runner.
+// Only the best runner of a leg counts for the team (XtraWertung.h). He is the leg's regular
+// runner, and his result is in the team's record. An extra runner's result is in his own record. On
+// a leg with extra runners, the regular runner has a second record as an extra runner.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

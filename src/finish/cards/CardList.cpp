@@ -91,7 +91,7 @@ std::vector<TCardRow> ReadRunnersAndCards(TCardTables& db) {
             TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
             const TRaceRunner* const ofLeg = xtraNr > 0 ? team->Runner(leg) : nullptr;
             if (xtraNr > 0 && runner.IsNobody && !card) continue;
-            // Skips an extra runner who is also stored as the leg's own runner.
+            // Skips an extra runner who is also stored as the leg's regular runner.
             if (ofLeg && PersonKeyOf(*ofLeg) == PersonKeyOf(runner)) continue;
             TCardRow& row = rows.emplace_back(TCardRow{
                 .IdNr = runner.IdNr,

@@ -17,7 +17,7 @@
 static constexpr int MostNamed = 25; // the box must fit on the screen
 
 // Returns the runners whose card was read. Extra runners come last: when checked, one of them may
-// replace the leg's own runner, who must have been checked before.
+// replace the leg's regular runner, who must have been checked before.
 static std::vector<int> RunnersWithReadCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;

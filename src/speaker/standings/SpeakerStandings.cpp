@@ -95,7 +95,7 @@ const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRa
 
 bool TSpeakerStandings::UpdateRunnerAndFinish(TSpeakerRow& row, const TRaceTeam& team,
                                               const TRaceRunner& runner, int now) {
-    // An extra runner who finishes first replaces the leg's own runner in the row.
+    // An extra runner who finishes first replaces the leg's regular runner in the row.
     const bool runnerChanged =
         Kat.HasXtra(aktLNr) && (runner.Name != row.Name || runner.ChipNr != row.ChipNr);
     row.IdNr = runner.IdNr;

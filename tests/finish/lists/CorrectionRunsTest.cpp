@@ -275,7 +275,7 @@ TEST_F(CorrectionRuns, MarkingRunnersAsNotStartedCanBeUndone) {
     EXPECT_EQ(XtraCode(xtra), 0);
 }
 
-// The extra runner who may run again takes over the record of the leg's own runner.
+// The extra runner who may run again takes over the record of the leg's regular runner.
 TEST_F(CorrectionRuns, TheLegsOwnRunnerIsAlsoReset) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 1}});
