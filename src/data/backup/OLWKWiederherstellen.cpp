@@ -212,8 +212,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // No extracted copy exists if the drive wasn't connected when the user chose the backup, or if
-    // a failed restore has left the copy to the user.
+    // Normally, the backup was extracted when the user chose it. If there is no extracted copy,
+    // extracts the backup now.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

@@ -160,8 +160,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record size isn't that of the current layout, decodes the records with the current layout
-// and with the file's own layout. The layout with more valid checksums is right.
+// The file's record size may be damaged. If it isn't the current one, decodes the records with the
+// current layout and with the file's. The layout with more valid checksums is right.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);

@@ -33,7 +33,7 @@ public:
         QStringList LeftOut;  // lost records, by their readable fields
         QStringList Doubtful; // damaged records that were kept, by their readable fields
 
-        // Returns how many lost records are missing in LeftOut, since they couldn't be read.
+        // Returns the number of lost records that LeftOut doesn't list.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }

@@ -114,7 +114,7 @@ void TWKCopier::StepProgress(const QString& text) {
     if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
 }
 
-// Replaces the target's tables by empty ones, without links to online services.
+// Replaces the target's tables by empty ones, and deletes its INI files.
 void TWKCopier::CreateZielWK() {
     for (const QFileInfo& index : QDir(PathAsOnDisk(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {

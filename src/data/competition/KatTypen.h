@@ -1,4 +1,4 @@
-// The class types of a competition or archive, numbered from 1.
+// Class types of a competition or archive, numbered from 1.
 #pragma once
 
 #include "data/schema/TableUpgrade.h"
@@ -7,9 +7,9 @@
 // read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
-// Upgrades the class table `katName` of an older version, which numbered the class types from 0. If
-// all classes have type 0, clears their types. Fills the table "<katName>Typ" with the default
-// types.
+// Upgrades the class table `katName` of an older version, where types began at 0, not 1. If all
+// types are 0, they weren't in use, and are cleared. Fills the table "<katName>Typ" with the
+// default types.
 void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
                            const TTableUpgrade::TCreateTable& createKat,
                            const TTableUpgrade::TInitRec& initKat);

@@ -53,8 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// Returns false if the root folder exists but the competition doesn't: it was deleted outside this
-// program.
+// Returns false if the competition was deleted: its parent folder exists, but the competition
+// doesn't.
 static bool MayWKExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(PathAsOnDisk(wkVerz + "/WKCfg.dat")) ||

@@ -1,8 +1,7 @@
 // Lists the competitions and archives that use a log folder. A log folder is named after the
 // competition's folder (GetLogVerzName), so "2025/Staffel" and "2026/Staffel" share one.
 //
-// The list is a text file in the log folder, to which each competition is added when it is first
-// opened.
+// The list is a text file in the log folder. Opening a competition adds it to the list.
 #pragma once
 
 #include <QStringList>
@@ -14,6 +13,6 @@ void RemoveWKFromLogVerz(const QString& wkVerz);
 // Returns whether another competition uses the log folder of `wkVerz`. Also returns true if a
 // competition's disk isn't connected, or if the folder's list of competitions can't be read.
 bool HasLogVerzOtherWKs(const QString& wkVerz);
-// Call this after merging two log folders. Adds the competitions of the first one to those of the
-// second.
+// Adds the competitions listed in fromLogVerz to the list in toLogVerz. Call this after merging the
+// other files.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

@@ -1,5 +1,5 @@
-// Locked files in a competition's folder show which programs have it open. Open tables don't show
-// this, since the main window alone opens no tables.
+// While a competition is open, a file in its folder is locked. So other PCs see that the
+// competition is in use, even if no table is open.
 #pragma once
 
 #include <QStringList>

@@ -8,7 +8,6 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Planned starts move with the zero time, so their times of day change.
 static bool ConfirmShiftedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);

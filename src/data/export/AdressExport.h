@@ -18,12 +18,12 @@ QString AdressCSVLabel(const QString& suffix = {});
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB);
 
 void AdressLabelFields(ILabelFieldDefs& labelLayout);
-// Returns false if there is no such address.
+// Returns false if the address is missing.
 bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
                      int nameLayout);
 
-// Return a club's contact in IOF XML 2.0.3, and a person's address in 3.0.
-QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB);
+QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB); // Contact in IOF XML 2.0.3
+// Returns Address and Contact elements of IOF XML 3.0.
 QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress, bool doContact);
 
 void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress);

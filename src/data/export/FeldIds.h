@@ -48,8 +48,7 @@ constexpr TFeld IOFIdNr{192, "IOF Id"};
 constexpr TFeld ChipNr{25, "Chipnr"};
 constexpr TFeld ChipNrBck{198, "2 Chipnr"};
 constexpr TFeld ChipNrDaze{152, "Chipnr Daze"};
-// In lists of fees this field is the number of rented cards, or their fee.
-constexpr TFeld MietChip{62, "Gemietet"};
+constexpr TFeld MietChip{62, "Gemietet"}; // in fee lists the number of cards, in receipts the fee
 constexpr TFeld Rang{150, "Rang"};
 constexpr TFeld RangPunkte{151, "Ranglistenpunkte"};
 

@@ -58,11 +58,11 @@ struct TQVTeilnStExport : TPersonExport {
 // If idNr is negative, reads the current runner of TeilnStDB.
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
 
-// The course of a runner, who must be the last one read. BahnNr is -1 if he has none.
 struct TQVBahnExport {
-    int BahnNr = -1;
+    int BahnNr = -1; // -1 if there is none
     TKombiLaenge Laenge;
 };
+// `runner` must come from the last call of FillTeilnStExport().
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
 // Calls `work` for each runner of the team who appears in lists, with his record as the current one

@@ -21,8 +21,8 @@ QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // bib number and entry number in front
 
-// The last columns. They identify a runner's team when the list is imported again, even if a draw
-// has changed the bib numbers.
+// Columns with club, class and designation of a team. Imports find the team by these, even if its
+// bib number has changed.
 QString TeamColumnHeadsCSV();
 QString TeamColumnValuesCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
 

@@ -46,14 +46,13 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The leg's regular runner, or null once his second record (as an extra runner) was skipped.
-    // Further records with the same name belong to other runners.
+    // The leg's regular runner. He may have a second record as an extra runner, which isn't listed.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
             const bool repeats =
                 ofLeg && ofLeg->Leg() == runner.Leg() && PersonKeyOf(*ofLeg) == PersonKeyOf(runner);
-            if (!runner.IsNobody && repeats) ofLeg = nullptr;
+            if (!runner.IsNobody && repeats) ofLeg = nullptr; // later namesakes are other runners
             if (runner.IsNobody || repeats) continue;
         } else {
             ofLeg = &runner;
@@ -127,7 +126,7 @@ bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
-    // If an extra runner finishes first, he counts for the team, unless he has a result code.
+    // Ignores extra runners with a result code: they don't count for the team.
     const TRaceRunner* const own = HasXtra(lNr) ? Runner(lNr) : nullptr;
     const auto isOut = [&](const TRacePunch& punch) {
         if (!own || punch.ChipNr <= 0 || punch.ChipNr == own->ChipNr) return false;
@@ -232,8 +231,8 @@ bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
-    // A runner who punches at a control after the mass restart, but before any handover, has
-    // started in it.
+    // If a runner has punched since the mass restart, and had no handover before it, he started in
+    // the mass restart.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;

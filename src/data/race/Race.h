@@ -182,9 +182,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last chasing start up to leg `lNr`, with the leader's total before it.
-    // TRestartLeader finds this total from the teams for which `counts` returns true. If several
-    // totals are equally likely, `choice` selects the total of the first or the last team.
+    // Returns the last chasing start up to leg `lNr`, with the leader's total before it. Calculates
+    // this total from the start of each team for which `counts` returns true. If the results
+    // differ, returns the most frequent one. On a tie, `choice` decides.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

@@ -53,8 +53,7 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
 }
 
 // Returns whether all legs have a finish, up to the first leg that started in its mass restart. If
-// such a leg exists, sets `usedNotstart`. Missing finishes of later legs make the sum of the leg
-// times invalid anyway.
+// there is such a leg, sets `usedNotstart`.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {

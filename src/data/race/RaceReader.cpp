@@ -214,7 +214,7 @@ static bool ReassignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
     const TCardOwners owners = CardOwnersOf(race);
-    QMultiHash<int, int> replaced; // by the code of the replacement
+    QMultiHash<int, int> replaced; // by the replacement's code
     if (posReservDB) {
         for (TRecordReader pair(*posReservDB); pair.Next();) {
             replaced.insert(pair[PosReserv::ReserveCodeNr].toInt(),
@@ -224,14 +224,14 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB); record.Next();) {
         TRacePunch punch = PunchOf(record);
-        const bool isGiven = ReassignToCardOwner(punch, owners);
+        const bool isReassigned = ReassignToCardOwner(punch, owners);
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
-        punches.emplace_back(punch, isGiven);
+        punches.emplace_back(punch, isReassigned);
         if (punch.opTyp != OpTyp::Control) continue;
         for (const int codeNr : replaced.values(punch.CodeNr)) {
             punch.CodeNr = codeNr;
-            punches.emplace_back(punch, isGiven);
+            punches.emplace_back(punch, isReassigned);
         }
     }
     const auto placeOf = [](const TRacePunch& p) {
@@ -240,10 +240,10 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     std::ranges::sort(punches, {}, [&](const auto& each) {
         return std::tuple(placeOf(each.first), each.second, each.first.WKZeit);
     });
-    for (const auto& [punch, isGiven] : punches) {
+    for (const auto& [punch, isReassigned] : punches) {
         std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
-        // Skips a reassigned punch that the team already has: it may have been sent twice.
-        if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
+        // Skips a reassigned punch if the team already has a punch of this card at the control.
+        if (isReassigned && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
             continue;
         teamPunches.push_back(punch);
     }

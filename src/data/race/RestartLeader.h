@@ -1,5 +1,4 @@
-// Finds the leading team's total from which a chasing start was calculated, even if this total was
-// corrected later.
+// Finds the leading team's total before a chasing start, even if it was corrected later.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -10,19 +9,19 @@ class TRestartLeader {
 public:
     explicit TRestartLeader(int restartZ) : restartZ_(restartZ) {}
 
-    // Adds a team's total before the restart and its start in the restart. Does nothing if either
-    // is missing.
+    // Calculates the leading team's total from the total and the start of any team. Ignores a team
+    // if either is missing.
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
+        // Each team starts as much later as it was behind.
         const int leader = gesamt - (start - restartZ_);
         TVotes& sign = votes_[leader];
         ++sign.Teams;
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Each team's start gives a total for the leading team. Returns the most frequent total, or
-    // Zeit::Keine without any team. On a tie, prefers the total of a team that started first, then
-    // the last one found.
+    // Returns the leading team's total that Add() found most often, or Zeit::Keine without any
+    // team. On a tie, prefers that of a team that started first, then the latest one.
     int Gesamt() const { return gesamt_; }
 
 private:

@@ -73,7 +73,7 @@ bool IsOnRaceDay(int startZ1, bool exceedsOneDay) {
 
 namespace {
 
-// The latest start of a leg: a finish must be within 24 hours, and a runner may need two.
+// The latest start of a leg, two hours before the race must end.
 constexpr int LatestLeg = 22 * Zeit::Stunde;
 
 class TFindings {

@@ -62,10 +62,11 @@ private:
     std::exception_ptr failure_;
 };
 
-// Call this after runners of teilnDB's current team have got other LNrs. `lNrs` maps old LNrs to
-// new ones. Changes the finish log after the caller's transaction.
+// After the caller's transaction, changes LNrs of teilnDB's current team in the finish log. `lNrs`
+// maps old LNrs to new ones.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// Call this after teilnDB's current team has got another bib number.
+// After the caller's transaction, moves the finish times of teilnDB's current team to its new bib
+// number.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and

@@ -194,8 +194,8 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// If the current runner has a second record on the leg, with the key `laeufer`, moves to this
-// record. Otherwise returns false.
+// If the runner is both regular and extra runner, moves to his other record. Returns false if no
+// other record has the key `laeufer`.
 bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -255,8 +255,8 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
     teilnStDB.Refresh();
 }
 
-// Copies the record with the IdNr `runner` to the runner's other record on the leg. Returns the
-// other record's IdNr, or -1 if he has only one record.
+// If the runner is both regular and extra runner, copies his record `runner` to the other one.
+// Returns the other record's IdNr, or -1 if there is none.
 static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -266,8 +266,8 @@ static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& run
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, clears the result only in the extra runner's record. The
-    // leg's regular record keeps the result.
+    // If the runner was removed, both records are empty places now. Only the regular runner's
+    // record keeps the result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -322,9 +322,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Stores the result `strecke` in the current runner's record as an extra runner. Creates this
-// record if it is missing, and moves `runners` to it. For a runner without a name, uses the record
-// of any unnamed extra runner without a result.
+// Stores the regular runner's result `strecke` in his other record, that of an extra runner.
+// Creates this record if it is missing, and moves `runners` to it. If he has no name, uses any
+// record without name and result.
 void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
                              const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -394,7 +394,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInXtraRecord(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // Copies the former runner's card to the record `kept`, which has his result.
+        // The runner who has counted so far keeps his read card: copies it to his new record.
         if (kept != xtra) CopyCardOverExisting(cards, runner, kept);
     }
 
@@ -402,8 +402,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
-    // The leg's record belongs to the new runner now. If he has no read card, deletes the former
-    // runner's.
+    // The leg's regular record gets the extra runner's read card. If he has none, deletes the
+    // record's old card.
     if (!CopyCardOverExisting(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();

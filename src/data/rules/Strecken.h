@@ -61,20 +61,19 @@ struct TPersonKey {
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// Call this after changing a runner's record, in the same transaction. `former` is the runner's key
-// before the change. Copies all fields but the result to his second record on the leg. With chipDB,
-// the second record also gets the same read card, or none. Returns false if there is no second
-// record.
+// Call this after changing a runner's record, in the same transaction. If he is both regular and
+// extra runner, copies all fields but the result to his other record, and with chipDB also the read
+// card. `former` is his key before the change. Returns false if he has only one record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
 // --- After a new result ---
 
-// The runner and his team must be the current records of their tables. These functions move only
-// katDB, to the team's class.
+// For the functions below, the runner and his team must be the current records of their tables.
+// katDB moves to the team's class.
 
-// Copies the regular runner's result to his second record, if the leg allows extra runners. The
-// copy remains when another runner counts for the team later.
+// Saves the regular runner's result in an extra runner's record, in case another runner counts for
+// the team later. Does nothing on legs without extra runners.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner count for the team, with his finish and read card. The leg's
@@ -82,9 +81,9 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // former runner's new IdNr, or -1 if there is none. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed from altChipNr. Copies the new
-// number to his second record on the leg, if there is one. If chipDB is null, read cards stay as
-// they are.
+// Call this after the current runner's card number has changed from altChipNr. If he is both
+// regular and extra runner, copies the new number to his other record. If chipDB is null, read
+// cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -103,7 +102,7 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // For a vacant team, set listsAllPlaces to include empty places for extra runners. These places
 // need maps, since another team may take the start place.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
-// Returns SortTeilnstDB() for each team, in one pass over the table.
+// Returns each team's runners, sorted as by SortTeilnstDB().
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 

@@ -59,8 +59,8 @@ bool LocateBetterXtra(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
     return better > 0 && LocateRunner(runners, teilnDB, better);
 }
 
-// Makes the current runner of `promoted` count for the team. The runner who counted before gets
-// another record. If he is teilnStDB's current runner, teilnStDB moves to it.
+// Makes the current runner of `promoted` count for the team. The runner who counted so far moves to
+// another record. teilnStDB stays on the same runner.
 void PromoteXtraRunner(TTableCursor& promoted, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                        TKarteiTable& chipDB, TDataSet& katDB) {
     const int kept = InsertXtraLeg(teilnDB, promoted, chipDB, katDB);

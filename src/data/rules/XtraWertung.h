@@ -12,11 +12,10 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
-// Lets the best runner of the leg count for the team. Call this after a runner's result has
-// changed. This runner and his team must be the current records. If he gets another record,
-// teilnStDB moves to it. katDB moves to the team's class. Returns NoXtra if he isn't an extra
-// runner, otherwise whether he counts for the team now. If the function throws, nothing has
-// changed.
+// Call this after the result of the current runner and team has changed. Lets the best runner of
+// the leg count for the team: he gets the leg's regular record. teilnStDB stays on the same runner,
+// katDB moves to the team's class. Returns NoXtra if the current runner isn't an extra runner,
+// otherwise whether he counts for the team now. If the function throws, nothing has changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB);
 
@@ -33,6 +32,6 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // to the one that counts for the team. Returns false if no runner of the leg has this name and card
 // number.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Moves teilnStDB to the runner `laeufer`, who had `idNr` before PromoteBestRunner(), and returns
-// his present IdNr. If the record `idNr` was deleted, returns -1.
+// Finds the runner who had the IdNr `idNr` before PromoteBestRunner(). Moves teilnStDB to him, and
+// returns his present IdNr. Returns -1 if he was deleted.
 int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

@@ -29,8 +29,8 @@ struct TPart {
     int Duration() const { return Last - First; }
 };
 
-// Returns whether the times `first` and `last` can both lie between `from` and `to` if their clock
-// was wrong by up to `mostHours` and slow by up to `mostDays`.
+// Returns whether `first` and `last` can lie between `from` and `to` after correcting the clock.
+// The clock may be up to `mostHours` fast or slow, and in addition up to `mostDays` slow.
 bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
@@ -57,11 +57,9 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     }
 }
 
-// Moves the punches of last week's run back by a week. A card only stores the weekday, so these
-// punches may seem to be in the future when the card is read.
-//
-// If these punches fit into the present run, they stay: their station's clock is fast. If the last
-// punches seem to be in the future too, the PC's clock is slow, and all punches stay.
+// A card only stores the weekday of a punch. So punches of last week's run may seem to be in the
+// future when the card is read. Moves these punches back by a week. Moves nothing if a wrong clock
+// of a station or the PC explains the times.
 void TCardRun::MoveOldPunchesToLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
@@ -100,8 +98,8 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
     return place;
 }
 
-// Returns the index of the first punch after the longest pause near the start. If the start's clock
-// is fast, the run's first punches seem to be from before the start.
+// Returns the index of the run's first punch, which follows the longest pause near `startZeit`. The
+// time alone doesn't decide, since clocks may be wrong.
 int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -115,13 +113,13 @@ int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
     return begin;
 }
 
-// Returns whether the punch at `place` belongs to the run although its time is before `startZeit`.
-// Assumes that its station's clock is slow if the previous punch has a later time, or if an earlier
-// run has a punch at the same control.
+// Returns whether the punch at `place` belongs to the run although its time is before `startZeit`:
+// its station's clock may be slow.
 bool TCardRun::IsPunchOfSlowClock(int place, int startZeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= startZeit) return false;
     const std::span before(punches_.data(), static_cast<std::size_t>(place));
+    // If the card already has this control as often as the course has it, a new run has begun.
     const bool comesAgain =
         std::ranges::count(before, first.CodeNr, &TRunPunch::CodeNr) >= first.CountOnCourse;
     if (!comesAgain && first.Zeit >= before.back().Zeit) return false;
@@ -165,7 +163,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
-    // A finish punch at the start of the leg is the previous runner's, who had the same card.
+    // A finish punch in the leg's first second is the previous runner's: both had the same card.
     if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
     if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;

@@ -1,8 +1,8 @@
 // The forkings of a team's runners.
 //
 // If several runners run a leg, each has a map. Maps are numbered in the order of the places in the
-// team. IOF XML imports can leave an empty place before an occupied one. Such a place has no map.
-// If all maps of the leg have the same forking, the place gets it too.
+// team. An empty place before an occupied one (from an IOF XML import) has no map. If all maps of
+// the leg have the same forking, the empty place has it too.
 #pragma once
 
 #include "data/rules/XtraLNr.h"

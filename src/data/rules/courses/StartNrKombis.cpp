@@ -91,11 +91,11 @@ void TStartNrKombis::RestoreKombisOfStartNrs() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // Skips a team that keeps its forkings. If a runner was removed, the maps have new
-            // numbers, and copying would mix up the forkings.
+            // Skips a team that keeps its forkings. Copying goes by map number, and these numbers
+            // change when a runner is removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no forkings are left for the team, deletes its own: another team has them now.
+            // If there is no `source`, deletes the team's forkings: another team has them now.
             CopyKombisAndXtraPlaces(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                                     source ? source->Laeufer : TLaeuferKombis());
         }

@@ -6,8 +6,7 @@
 //     kombis.RestoreKombisOfStartNrs();
 //
 // A number still used in the class keeps its forkings. Forkings of numbers no longer used go to new
-// numbers, in order. If none are left for a new number, its team keeps its own forkings, unless
-// another team has them.
+// numbers, in order. If there aren't enough, the other teams keep their own forkings if possible.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
