@@ -347,7 +347,7 @@ void TKarteiDatabaseManager::TryFlushLastCommit(const std::vector<TKarteiTableMa
         FJournal.UndoUnfinishedAndFlush(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
-        // The commit itself has succeeded. IsLastCommitOnDisk() now returns false.
+        // The flush has failed. Callers learn this from IsLastCommitOnDisk().
     }
 }
 

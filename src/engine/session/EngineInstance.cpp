@@ -48,7 +48,7 @@ TKarteiEngineInstance::~TKarteiEngineInstance() {
     try {
         SetActive(false);
     } catch (...) {
-        // A handler has failed. The manager closes everything that is still open.
+        // OnCloseSessions or OnShutdown has thrown. FManager's destructor closes what is open.
     }
     theInstance = nullptr;
 }

@@ -49,8 +49,8 @@ void TKarteiJournal::RunLocked(TWork work) {
     work();
 }
 
-// Creates the file at once. On a network share, a PC that has looked for the missing file may not
-// see the new one for some time.
+// Creates the journal file before other PCs look for it. On a network share, a PC remembers for
+// some time that a file was missing.
 TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                                std::string directory, bool inMemory)
     : FRegistry(engine.Files), FLocks(locks), FDirectory(std::move(directory)), FFile(FRegistry) {
@@ -169,11 +169,11 @@ void TKarteiJournal::UndoUnfinishedWrite() {
     if (!FFile.IsOpen() || !IsEmpty()) RunBetweenWrites([] {});
 }
 
-// If the server had a power cut, the journal may contain the undo record of this program's last
-// write again. Then this undoes the write, and IsLastWriteFlushed() returns false.
 void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();
+        // A finished write deletes its undo record, but a power cut on the server can restore the
+        // record. Then the write is undone here.
         const bool wasEmpty = IsEmpty();
         UndoRecordedWrite();
         // Write the empty journal again: after a failed flush, the system doesn't flush the same

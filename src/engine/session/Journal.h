@@ -49,9 +49,8 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns whether the last write with `flush` would survive a power cut. Returns false if there
-    // was no such write, or if flushing the emptied journal has failed. Write() ignores this error,
-    // since its caller would repeat the write.
+    // Returns whether the last write with `flush` would survive a power cut. Check this after
+    // Write(), which doesn't throw if only its last flush fails.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
     // Undoes an unfinished write, and flushes the emptied journal. Call this after flushing a
     // table, or if IsLastWriteFlushed() returns false. isLastWriteThere() must return false if

@@ -9,10 +9,10 @@ namespace kartei {
 
 class TKarteiEngineManager;
 
-// Call this if a table's data file is missing, since a program may have crashed while replacing the
-// table. Restores the new table or, if its files are incomplete, the old one. Returns false if the
-// folder has files of only one table. `directory` must end with "/". No other code may rename files
-// there meanwhile.
+// Call this if a table's data file is missing. If a program has crashed while replacing the table
+// by a new one, restores the new one or, if its files are incomplete, the old one. Returns false if
+// this isn't possible. `directory` must end with "/". No other code may rename files there
+// meanwhile.
 bool FinishOrUndoCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
                              const std::string& tableName);
 

@@ -65,10 +65,10 @@ public:
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
-    // Opens the folder `path`. If the path is empty, opens the in-memory database if `name` names
-    // it, otherwise the current folder. If the session already has the folder open, returns the
-    // same database and counts one more user. With compareNames, the database must also have the
-    // same name. A remote session uses only the name.
+    // Opens the folder `path`. An empty path means the in-memory database if `name` names it,
+    // otherwise the current folder. If the session already has the folder open, returns the same
+    // database and counts one more user. But if compareNames is true, and that database has another
+    // name, opens the folder once more. A remote session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
     // On a server: opens a database for the client, with the path and rights that the handlers
@@ -111,17 +111,15 @@ public:
     // Returns whether the engine works for a client, whose rights must be checked. Returns false
     // while a handler of the server program runs, since the handler has all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether only the database's name is known, not its folder. Use OpenServerDatabase()
-    // then. This is so for any database in a client's request, but only for the in-memory one in
-    // the server's own handlers.
+    // Returns whether `database` is a name for OpenServerDatabase(), not a folder. Clients use only
+    // names. Handlers of the server program use folders, except for the in-memory database.
     bool IsKnownByNameOnly(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // True while a handler of the application runs. When the handler returns, its changes to
-    // OnPassword are undone.
+    // True while a handler of the application runs.
     bool InsideEngine() const { return FInsideEngine; }
-    void SetInsideEngine(bool value);
+    void SetInsideEngine(bool value); // true also saves OnPassword, false restores it
 
     // The application's own data for this session.
     std::shared_ptr<void> CallbackObject;

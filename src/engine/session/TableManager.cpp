@@ -94,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Undo an unfinished write before opening the data file: no other PC can undo the write while
-    // the file is open exclusively. Read the file only after releasing the journal's lock, since
-    // reading may ask the user for a password.
+    // RunBetweenWrites() first undoes an unfinished write. Other PCs can't do this once the data
+    // file is open exclusively. Read the file after releasing the journal's lock: the user may have
+    // to enter a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -561,8 +561,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits for the end of other users' transactions on the table, since a transaction may also lock
-// records that it doesn't change. Returns false if this takes too long.
+// Waits until no other user has a transaction on the table. A transaction keeps its record locks
+// until it ends. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {

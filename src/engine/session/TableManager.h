@@ -111,8 +111,8 @@ public:
     // Returns whether no other user has written to the table since this session last locked it.
     // Needs no lock.
     bool IsUnchangedByOthers();
-    // Returns whether another user has undone this session's last write to the table, after a power
-    // cut. Call this only in a transaction that has changed nothing.
+    // Returns whether this session's last write to the table was undone after a power cut. Call
+    // this only in a transaction that has changed nothing.
     bool IsLastWriteUndone();
     int ReadDepth = 0;     // nested reads; the outermost one releases the lock
     bool WriteLockTable(); // call ReadUnlockTable() first
@@ -146,9 +146,9 @@ public:
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. If the client then changes a record
-    // that it had locked, this throws KARTEI_REMOTECOMMLOST until the client unlocks the record. If
-    // a table lock or semaphore was released, all changes by the client throw this error.
+    // Releases the locks of a client that can't be reached. If the client comes back and changes a
+    // record that it had locked, the change throws KARTEI_REMOTECOMMLOST until the client unlocks
+    // the record. If it had locked the table or a semaphore, every change throws this error.
     void RevokeLocks();
     void CheckRecordLockNotLost(int recordNum) const;
 

@@ -170,8 +170,7 @@ int TKarteiBufferedFile::ReadThroughCache(std::int64_t position, std::uint8_t* b
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
-    // Make room first: this may write changed blocks, and reading before that would cache their old
-    // bytes.
+    // FlushIfNoRoomFor() may write changed blocks to the file. So read the file afterwards.
     FlushIfNoRoomFor(count);
 
     const int blockSize = IOBlockSize();
@@ -179,8 +178,7 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     const int bytes = ReadThroughCache(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
-    // An appended block would be in the cache. So if the file ends before the wanted block, the
-    // block is lost.
+    // If the file ends before the wanted block, the block is lost.
     const int end = first + bytes / blockSize;
     if (wanted >= end) {
         if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();

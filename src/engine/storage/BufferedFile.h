@@ -31,8 +31,9 @@ public:
     void CloseFile() override;                   // changed blocks that were not flushed are lost
 
     // Returns a block and holds it until PutBuffer(). If another user has changed the table,
-    // returns nullptr: then start over. If bufferNum is the last block's number + 1, appends an
-    // empty block. In an index file, definitionPos is the index that the block belongs to.
+    // returns nullptr, and the caller must repeat its search. If bufferNum is the last block's
+    // number + 1, appends an empty block. In an index file, definitionPos is the index that the
+    // block belongs to.
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
     void PutBuffer(TKarteiBuffer* buffer); // nullptr does nothing

@@ -304,7 +304,8 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// Returns how many bytes of a packed key follow its omitted zeros: the size of the record ID, or 0.
+// If a key ends with a record ID, packing omits the zeros before the ID, not at the key's end.
+// Returns the ID's size in this case, otherwise 0.
 int TKarteiPage::StoredSuffixSize(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

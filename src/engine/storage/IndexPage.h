@@ -41,7 +41,7 @@ public:
     void SetRecordNumber(int entryNumber, int value);
 
     // Inserts a key behind entry `entryNumber` (0: before all others), and sets entryNumber to the
-    // new entry. Then set this entry's pointer and counts.
+    // new entry. The caller must set the new entry's pointer and counts.
     void InsertKey(const void* newBuffer, int& entryNumber);
     void UpdateKey(const void* newBuffer, int entryNumber);
     void DeleteKey(int& entryNumber); // entryNumber stays within the page

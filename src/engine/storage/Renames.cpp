@@ -36,12 +36,11 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // A file that has the table's name now must stay. If it is the new data file, the last step was
-    // done, and nothing is undone. If it is the old data file or a user's copy, only the steps
-    // before the old data file's renaming are undone.
+    // If the table has a data file, leave it there. Undo only the steps before the one that renamed
+    // the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
-        if (end == FSteps.size() || !Exists(last.From)) return;
+        if (end == FSteps.size() || !Exists(last.From)) return; // all steps were done
     }
     while (end-- > 0)
         if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);
@@ -54,8 +53,8 @@ std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size
     return step;
 }
 
-// Returns whether the step was done. Undo all later steps first. A file with the new name is no
-// proof: an earlier step may have failed to rename an old file of this name.
+// Returns whether the step was done. Undo all later steps first. Even if a file has the new name,
+// it may be an older one that an earlier step hasn't renamed.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);

@@ -1,4 +1,4 @@
-// Two interfaces for a table's files: to the table, and to the cursor that needs a block.
+// Interfaces through which TKarteiBufferedFile calls its table and the table's cursors.
 #pragma once
 
 #include "base/Digest.h"

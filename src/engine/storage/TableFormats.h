@@ -1,8 +1,10 @@
-// The formats of a table's three files.
+// The formats of a table's files:
 //
-// Each file begins with its header. In the data and the index file, the definitions follow. Then
-// come the records, pages or blocks, which all have the same size and are numbered from 1 (0:
-// none).
+//     data file     header, field definitions, records
+//     index file    header, index definitions, pages
+//     BLOB file     header, blocks
+//
+// The records, pages or blocks of a file all have the same size, and are numbered from 1 (0: none).
 #pragma once
 
 #include "base/Digest.h"

@@ -158,8 +158,8 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
     return true;
 }
 
-// If only the stamp differs, the power has failed during a later write: its stamp is on the disk,
-// but its undo record isn't.
+// Returns true if a write after the recorded one has begun. A write first changes only the header's
+// stamp.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

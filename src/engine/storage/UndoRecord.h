@@ -34,8 +34,8 @@ struct TKarteiUndoRecord {
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // The data file's header before and after the write. If the table has another header, a
-        // copy has replaced it, and Restore() leaves the copy unchanged.
+        // The data file's header before and after the write. If the file's header is neither of
+        // them, somebody has replaced the file, and Restore() skips the table.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first
@@ -52,8 +52,8 @@ struct TKarteiUndoRecord {
 
     // Must return nullptr if the file doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Undoes the write. If Restore() is interrupted, call it again. If a later write to one of the
-    // tables has begun, does nothing: a later write begins only after this write is complete.
+    // Undoes the write. Does nothing if a later write to one of the tables has begun, since this
+    // write is complete then. If Restore() is interrupted, call it again.
     void Restore(const TOpenFile& openFile) const;
 };
 

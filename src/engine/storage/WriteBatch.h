@@ -15,8 +15,8 @@ public:
     // Call this before the writes to each table. The first write must be the data file's header
     // with a new stamp. By the stamp, other users notice even an unfinished write.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
-    // The writes to one file must follow each other. The file must stay open while the batch
-    // exists.
+    // Add all writes to a file before those to the next file. The file must stay open while the
+    // batch exists.
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }

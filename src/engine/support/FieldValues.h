@@ -15,8 +15,8 @@ void ComputeDataDecimals(TKarteiFieldDefinition& field);
 int MaxDataSize(int dataType, int subType); // room for any value of the type
 int KeyDataSize(const TKarteiFieldDefinition& field);
 
-// Writes a value's index key to dest + 1. The key has KeyDataSize() bytes, which sort as the values
-// do. But texts are compared by locale. The caller writes the null flag to dest[0].
+// Writes a value's index key of KeyDataSize() bytes to dest + 1. The caller writes the null flag to
+// dest[0]. All keys except those of texts can be compared byte by byte.
 void BuildKeyValue(const TKarteiFieldDefinition& field, const void* source, void* dest,
                    bool caseInsensitive, int locale);
 

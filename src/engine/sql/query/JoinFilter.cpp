@@ -17,8 +17,7 @@ static bool CanRewriteAsFilter(const TKarteiExprToken& token, const TKarteiTable
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewriteAsFilter(*left, target) && (!right || CanRewriteAsFilter(*right, target));
-    // A filter can't compare booleans with numbers: those equal to TRUE (all but 0) aren't one
-    // range of keys.
+    // In a query, TRUE equals all numbers except 0. A filter would find only one of them.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
            !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);

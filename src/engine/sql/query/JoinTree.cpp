@@ -45,8 +45,7 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Returns the last table except `target` that the condition compares with another table, or
-// nullptr.
+// Finds two tables that the condition compares. Returns the one that isn't `target`, or nullptr.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;

@@ -30,8 +30,8 @@ struct TKarteiJoin {
 
     // The following members are set after ordering `Members`.
     TKarteiJoinType JoinType = jtNone;
-    // The last table that the conditions join to TargetTable, or else the table read just before
-    // TargetTable.
+    // For the plan's text: the table to which TargetTable is joined. nullptr if TargetTable is read
+    // first.
     TKarteiSourceTable* SourceTable = nullptr;
     TKarteiConditions JoinTokens;     // used as a filter of TargetTable
     TKarteiConditions JoinScanTokens; // tested for each record of TargetTable

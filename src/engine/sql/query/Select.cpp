@@ -52,7 +52,8 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // Inside an INSERT, UPDATE or DELETE of the same table, a live result would show the changes.
+    // A live result changes with its table. So it can't be used inside an INSERT, UPDATE or DELETE
+    // of the same table.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
                              parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);

@@ -35,8 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // If the first searched value doesn't fit the column, prepares the filter with NULL. Otherwise
-    // later values couldn't use an index.
+    // If the first value doesn't fit the column, prepare the filter with NULL. Otherwise it would
+    // never use an index, not even for later values that fit.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

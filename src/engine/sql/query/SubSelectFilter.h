@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiSubSelectFilter {
 public:
-    // `condition` is the node of IN. The filter is prepared with the value of its argument 0.
+    // `condition` is the IN expression, and its argument 0 is the value before IN.
     TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect, const TKarteiExprToken& condition);
 
     bool HasValue(const TKarteiExprToken& value);

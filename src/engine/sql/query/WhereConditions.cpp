@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// If a statement joins its target table to itself, the joined table gets no filter. Each changed
-// row would require a new filter.
+// Returns whether the statement changes a table and joins it once more as `table`. A filter on
+// `table` would have to be rebuilt after each changed row.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -76,8 +76,8 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                           " as the result set is generated");
 }
 
-// Makes the condition a filter. Returns false if no index supports the filter and it costs more
-// than all filters so far.
+// Makes the condition a filter. But if no index supports the filter, and it costs more than all
+// previous filters together, removes it and returns false.
 bool TKarteiWhereConditions::FilterIfCheap(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

@@ -20,7 +20,7 @@ public:
     // joins by the number of remaining records, and call this for the other conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
-    // Returns the conditions on these tables that no filter tests.
+    // Removes and returns the conditions on `tables` that didn't become filters.
     std::vector<TKarteiExprTokenPtr> ExtractScanConditions(const TKarteiTableSet& tables);
 
 private:

@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // A statement must not keep its own database open: the database deletes its statements
-            // when it closes.
+            // A database deletes its statements when its last user closes it. So a statement
+            // doesn't count as a user of its own database.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else

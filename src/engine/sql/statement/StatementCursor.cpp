@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens a table's database. A statement must not keep its own database open: the database deletes
-// its statements when it closes.
+// Opens a table's database. A database deletes its statements when its last user closes it. So a
+// statement doesn't count as a user of its own database.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
@@ -25,8 +25,8 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // The database for query results is opened by its name: another one may have the same folder.
     if (name == RemoteQueryDatabase) {
+        // Also compare names (true), since another database may have the same folder.
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;
         return results;

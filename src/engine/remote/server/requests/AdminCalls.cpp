@@ -163,13 +163,13 @@ TNames GetUsersWithRights(TServer& server, TName target) {
                         Kind.Names(target));
 }
 
-// `holds` is the result of a configuration call. If it is false, throws NoTarget if the target
-// doesn't exist, otherwise `code`.
+// Throws if a configuration call has failed. The error is Kind.NoTarget if `target` doesn't exist,
+// and `code` in all other cases.
 template <const TTargetKind& Kind>
-void CheckUserRightsResult(TServer& server, bool holds, TKarteiErrorCode code, TName target,
+void CheckUserRightsResult(TServer& server, bool succeeded, TKarteiErrorCode code, TName target,
                            TName user) {
-    if (!holds) GetUsersWithRights<Kind>(server, target);
-    Check(server, holds, code, Kind.Names(target, user));
+    if (!succeeded) GetUsersWithRights<Kind>(server, target);
+    Check(server, succeeded, code, Kind.Names(target, user));
 }
 
 template <const TTargetKind& Kind>

@@ -59,7 +59,7 @@ private:
     std::map<std::uint16_t, const TKarteiRequestRule*> FRules[2];
 };
 
-// Returns the table of all requests. Add rules only before the first connection is made.
+// Returns the rules for all requests. Don't add rules while a client is connected.
 TKarteiRequestTable& KnownRequests();
 
 } // namespace kartei

@@ -18,8 +18,8 @@ void SetSessionParams(TKarteiRequest& request) {
     session.Progress = std::min<int>(params.Progress, MaxProgressSteps);
 }
 
-// Deletes the in-memory tables that the server keeps for any process on the client's computer. The
-// request contains the computer's name. The names of its processes begin with this name.
+// Deletes the in-memory tables of all processes on the client's PC. The request contains the PC's
+// name. Each process has a folder whose name begins with the client's address and the PC's name.
 void DeleteMemoryTablesOfClientPC(TKarteiRequest& request) {
     const std::string folders = request.Session().MemoryFolder(request.Get<std::string>()) + "*/";
     const TKarteiEngineSettings& settings = request.Server().Engine();

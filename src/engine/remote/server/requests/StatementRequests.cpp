@@ -126,7 +126,7 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return LogAndReplyIfTransaction(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    // Tells the client that an inner query was cancelled. The cursor still has the previous result.
+    // If an inner query was cancelled, there is no new result. `true` tells this to the client.
     if (!hasResult) request.Reply(true);
 }
 
