@@ -8,8 +8,8 @@
 //
 // Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
 // is kept for two minutes after it was written. If the connection breaks in that time, the record
-// is sent again before all newer records, which may revoke it. After a hang-up, a record is
-// repeated only once, because some receivers hang up after each record.
+// is sent again, before all newer records. But some receivers close the connection after each
+// record. So if the receiver has closed it, the record is sent again only once.
 #pragma once
 
 #include "framework/controls/forms/Event.h"

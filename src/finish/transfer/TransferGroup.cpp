@@ -141,7 +141,6 @@ void TTransferGroup::ApplyReceiverAndTest(bool byUser) {
         if (ok || !byUser) return;
         SystemBeep();
         SystemBeep();
-        // Shows the message later, so that the failed records don't wait until the user closes it.
         PostCall(this, [this] {
             ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
                                      "passende Empfaenger-Prozess auf dem richtigen PC und Port "

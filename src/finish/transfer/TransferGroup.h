@@ -1,6 +1,5 @@
 // The settings box in which the user chooses the PC that receives the records, and sees the state
-// of the connection. The choice takes effect when the user leaves the field. No function makes the
-// window wait.
+// of the connection. No function makes the window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -17,8 +16,8 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // If true, a new receiver is used and tested only when the user has left its field. Otherwise,
-    // an automatic Send() would use a half-typed receiver.
+    // Set this if records are sent automatically. A new receiver is then used and tested only when
+    // the user has left its field, so that no record goes to a half-typed name.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;

@@ -126,8 +126,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = KeepsStoredFinish(row);
     keepsFinish ? void(teams_.CheckAndCompleteRow(row)) : teams_.ApplyLegResult(row);
-    // If the runner's card has already been read, the finish log may have a row with only his
-    // punch. Then adds the time to this row.
+    // The log may already have a row with the runner's finish punch, from his card. Then adds the
+    // measured time to this row.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
     const bool hasPunchRow = punch != stored_.end() && !punch->second.IsMeasured() &&
                              logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);

@@ -10,8 +10,7 @@ class IniFile;
 
 // --- Parts of texts ---
 
-// Removes surrounding quotes, and then replaces doubled quotes by single ones. Other texts stay
-// unchanged.
+// Removes the quotes around a text: "a ""b""" becomes a "b". Returns other texts unchanged.
 QString DequoteStr(const QString& text, QChar quote);
 
 // Moves `position` behind the delimiter.

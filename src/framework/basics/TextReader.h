@@ -14,7 +14,7 @@ public:
     QStringList ReadLines(); // all remaining lines
 
 private:
-    // Loads the next block if `positionInBlock` is behind the current one.
+    // Loads the next block if `positionInBlock` is past the end of the current block.
     void AdvanceTo(qsizetype positionInBlock);
 
     TTextBlocks file_;

@@ -235,7 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Doesn't throw, because the scanner would refuse the document. Finalize() throws the error.
+// Keeps an error for Finalize() to throw. The scanner would take an exception from here for an
+// error in the document.
 void TXMLImport::WritePending() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -372,8 +373,8 @@ private:
         qint64 End;
     };
 
-    // Always gives Qt more text than it has read. When the root element ends, gives Qt the rest of
-    // the file, since Qt would ignore text that came later.
+    // Gives Qt each part of the file before Qt needs it. When the root element ends, gives Qt the
+    // whole rest, since Qt wouldn't check text that it gets after that.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

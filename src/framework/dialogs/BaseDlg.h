@@ -58,7 +58,7 @@ protected:
 
     // --- Hooks, in the order in which they run. Override only those that you need. ---
 
-    // Sets HelpContext and the members below.
+    // Set HelpContext and options such as AllowResize here.
     virtual void InitForm() {}
     // Translates texts that MLTranslateForm() doesn't find, such as tabs and lists.
     virtual void TranslateForm() {}

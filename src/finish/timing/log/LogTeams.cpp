@@ -244,8 +244,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool elseByDazetag
     return owners;
 }
 
-// Ensures that the current runner of teilnStDB_ also has a record as an extra runner. Returns the
-// LNr of this record (201 …), or the leg's number if the leg has no runner.
+// teilnStDB_'s current record must be the runner who counts for the leg. Ensures that he also has a
+// record as an extra runner, and returns the LNr of that record, such as 201.
 int TLogTeams::EnsureXtraLNrOfCountingRunner() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

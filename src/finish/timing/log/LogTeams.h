@@ -67,9 +67,9 @@ public:
     // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error.
     //
-    // If leg 2 has extra runners, LNr 2 may mean any runner of this leg. Then the finish is stored
-    // only if `isRunnerChosen` is true. Set it if a person or the card has chosen the runner with
-    // LNr 2.
+    // If the leg has extra runners and the row's LNr is only the leg's number, any runner of the
+    // leg may have finished. Then stores the finish only if `isRunnerChosen` is true: a person or
+    // the card has chosen the leg's regular runner.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
@@ -83,14 +83,14 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindLesezeitAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // If the row's leg has extra runners, replaces LNr 2 of the runner who counts for the team by
-    // his extra LNr, such as 201. He keeps the extra LNr if another runner counts later.
+    // On a leg with extra runners, the leg's number as LNr means whoever counts for the team at the
+    // moment. Replaces this LNr in the row by the runner's own one, such as 201.
     void EnsureXtraLNrInRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,
     // returns the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
-    // Returns the runners of a leg with extra runners. Gives each an LNr of his own (201 …).
+    // Returns all runners of a leg that has extra runners, each with an extra LNr, such as 201.
     std::vector<TXtraCandidate> EnsureXtraLNrOfRunners(int startNr, int leg);
 
 private:

@@ -7,8 +7,7 @@
 #include <set>
 #include <span>
 
-// Assumptions about runners, as probabilities and seconds. Rough values are enough: half or twice
-// the value hardly changes a result.
+// Assumptions about runners. Half or twice the value hardly changes a result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
 // The probability that a time or punch is unpaired if the previous one is. Several in a row are
 // likely: people test the station, or nobody takes the times.
@@ -32,8 +31,8 @@ int TimeOfDayDifference(int from, int to) {
 
 namespace {
 
-// The time or the punch of a log row. Moments count from TPunchMatcher::referenceTime_, so they are
-// negative.
+// A finish time or finish punch from a log row. Moments are negative: they count back from
+// TPunchMatcher::referenceTime_.
 struct TObservation {
     const TLogRow* Row;
     int Clock;             // the code of a station, or the LogFlag of a time
@@ -153,8 +152,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the light beam has failed, returns the usual delay between time and punch before the failure.
-// With any other delay, later punches could get wrong times.
+// If ten punches in a row have no finish time, the light beam has failed. Then returns the usual
+// delay between finish time and punch, as it was before the failure.
 std::optional<double> DelayBeforeBeamFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -187,8 +186,9 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] =
             ComputeWeights(times, punches, punchingShare, delay, spread);
-        // Counts each pairing only once: between two pairs, unpaired punches always come before
-        // unpaired times.
+        // before[i][j] is the total weight of all ways to pair the first i times with the first j
+        // punches. The order of unpaired items between two pairs doesn't matter, so only one order
+        // counts: first the punches, then the times.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -259,8 +259,8 @@ struct TPair {
     bool IsGuess;
 };
 
-// Finds the most probable time for each punch. A later punch always gets a later time. A punch may
-// stay without a time. If IsOpen is false, a time or punch can only keep its partner.
+// Finds the most probable time for each punch. A later punch always gets a later time. If IsOpen is
+// false, a time or punch can only keep its partner.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
@@ -302,9 +302,10 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Returns the finish time of a runner who rested before he punched: the last time without a punch.
-// Returns nullptr in a crowd, where the runner more likely ducked below the light beam. Also
-// returns nullptr if the punch is known only from the card: then the PC has missed the time too.
+// Finds the finish time of a runner who rested before he punched: the last time without a punch.
+// Returns nullptr in a crowd, where he has more likely ducked below the light beam. Also returns
+// nullptr if the PC missed the punch and knows it only from the card: it has probably missed the
+// time too.
 TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
@@ -338,7 +339,8 @@ void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& 
             LinkPair(*time, punch, true);
             continue;
         }
-        // Runners keep their order, so this one finished after the previous and before the next.
+        // Runners punch in the order in which they finished. So this one finished between the
+        // runners of the previous and the next pair.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
         if (next != pairs.begin())
@@ -365,7 +367,7 @@ TLogRow RowWithPunch(const TObservation& time) {
 }
 
 // Computes a time for a punch that has none, by converting punch.LineMoment to the clock of the
-// measured times. A punch long before the first time was a trial, and gets no time.
+// measured times. A punch long before the first time gets none.
 TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
     TLogRow row = *punch.Row;
     if (row.IsMeasured()) {
@@ -436,8 +438,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), excluded.begin());
 
-    // If rows_ is full, leaves its oldest punches unchanged: their times may be in older rows of
-    // the log.
+    // Punches before this moment stay unchanged: rows_ has only the log's newest rows, and may lack
+    // the finish times of these punches.
     const double completeSince = rows_.size() < MaxRows
                                      ? -INFINITY
                                      : counting.front().Moment + ReassignSeconds + LongestRest;
@@ -451,8 +453,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If a person has assigned a punch to a time, and another runner finished within two seconds,
-    // ignores this pair: the two runners may have punched in the wrong order.
+    // Leaves out a manually paired punch and time if another runner finished within two seconds.
+    // The runners may have punched in the wrong order, which the pairing below can't handle.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

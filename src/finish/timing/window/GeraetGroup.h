@@ -38,9 +38,9 @@ public:
     void UseDeviceIfFree(const QString& name);
     // Call this if the window can use the started device.
     void AcceptAndSaveDevice();
-    // Call this if the window can't use the started device. If this device replaces a missing
-    // device, releases the replacement, selects the missing device again and returns true. The
-    // caller must then connect the selected device, unless IsMissing() is still true.
+    // Call this if the window can't use the started device. If this device only replaced a missing
+    // one, closes the replacement, selects the original device and returns true. Then connect the
+    // original device, unless IsMissing() is true.
     bool ReleaseIfReplacement();
     bool IsMissing() const { return isMissing_; } // the driver's device isn't plugged in
 

@@ -222,7 +222,7 @@ private:
     std::optional<TLogRow> FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row));
     bool RunCorrectionOrReport(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isRunnerChosen);
-    // Lets the user choose which runner of the leg gets the time. Returns false if there are none.
+    // Lets the user choose the runner who gets the time. Returns false if the leg has no runners.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
     void EndXtraSelection();

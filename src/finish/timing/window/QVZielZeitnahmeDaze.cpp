@@ -27,7 +27,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // Creates the driver if the device types chosen before didn't allow it.
+        // The driver is missing if the user had chosen device types that can't be combined.
         if (!ZeitnahmeTreiber) StopAndSwitchTimingTyp();
         ConnectZnDevice();
     };
@@ -134,8 +134,8 @@ bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
     }
-    // If a device was unplugged, its driver has connected unattended and selected the other
-    // driver's device. The other driver must keep running.
+    // Both drivers have the same device. If one has selected it automatically, because its own
+    // device was unplugged, the other driver must keep running.
     if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
     HandleDeviceFehler(

@@ -48,8 +48,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
-        // Leaves the key to a text that the user is typing, and to a control that uses it for more
-        // than a check mark. If `receiver` is the form, no control has used the key.
+        // The space bar works as usual while the user is typing text, and on controls other than
+        // check marks. If no control has used the key, `receiver` is the form.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -172,8 +172,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
     // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
-    // FormKeyDown() ignores such a press, which Qt may report as a new one. On other systems, it
-    // could be a real press.
+    // Stores the timestamp, so that FormKeyDown() ignores the press.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

@@ -1,4 +1,3 @@
-// Column names of the timing windows' grids.
 #pragma once
 
 namespace LogColumn {

@@ -1,4 +1,4 @@
-// Handles what users type: bib numbers for the next times, times, and corrections.
+// Handles typed times, corrections, and bib numbers for the next times.
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
@@ -59,12 +59,13 @@ void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->selectAll();
 }
 
-// Focuses the entry bar. In the grid, the next typed number would replace the focused row's runner.
+// Focuses the bib number field instead. In the grid, typing would replace the focused row's runner.
 void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// Returns whether the runner has finished, or all runners of the leg if he may be any of them.
+// Returns whether the runner has finished. If `runner` may be any runner of the leg, returns
+// whether all have finished.
 bool TQVZielZeitnahmeBaseForm::HaveAllPossibleRunnersFinished(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);

@@ -231,7 +231,7 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Passes this device, since the other window may have selected the card reader.
+            // Replaces the device that the other window has selected: it may be the card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }

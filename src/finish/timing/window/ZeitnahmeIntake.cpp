@@ -113,7 +113,7 @@ void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
     AllowReceive() ? AssignAndReleaseHeldItems() : held_.UpdateDiskCopy();
 }
 
-// Times get their bib numbers only now, since people may have reordered the waiting numbers.
+// Assigns bib numbers only on release, because people can reorder them while the times are held.
 void TQVZielZeitnahmeBaseForm::AssignAndReleaseHeldItems() {
     waiting_.MoveItemsFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();

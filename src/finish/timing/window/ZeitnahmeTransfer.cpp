@@ -23,7 +23,7 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     return EncodeFinishPunch(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// A row's Sent flag is only set once the receiver has the row. sentRecords_ has all sent rows.
+// A row counts as sent even before it arrives. Until then, only sentRecords_ has it.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);

@@ -80,7 +80,7 @@ public:
     }
 };
 
-// Call this before the font is first changed: that creates the drop-down list in the current style.
+// Changing the font creates the drop-down list in the current style. So call this first.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;

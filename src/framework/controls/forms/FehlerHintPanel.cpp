@@ -29,7 +29,7 @@ bool WouldHideOtherField(const QWidget& box, const QRect& place, const QWidget& 
     });
 }
 
-// Returns other places for the error text: beside the control, at its empty end, and above it.
+// Returns other places for the error: beside the control, after the text in it, and above it.
 std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place,
                                          QSize textSize) {
     const int middle = place.center().y() - textSize.height() / 2;

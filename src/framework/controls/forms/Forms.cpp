@@ -29,8 +29,8 @@ bool IsPrintableKey(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Passes keys to the form before the focused control gets them. Also refuses a double click that
-// hits two windows.
+// Passes keys to the form before the focused control gets them. Also ignores the second click of a
+// double click if a window has opened or closed since the first click.
 class TKeyPreview : public QObject {
 public:
     static void Install() {
@@ -49,8 +49,8 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Refuses the second click of a double click if the first click hit another window. Checks
-        // the window's event, since Qt moves the focus before a control gets the click.
+        // Ignores the second click if the first one hit another window. Checks the window's event,
+        // since Qt moves the focus before a control gets the click.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -58,8 +58,8 @@ private:
         }
         const bool isKeyDown = e->type() == QEvent::KeyPress;
         if (!control || (!isKeyDown && e->type() != QEvent::KeyRelease)) return false;
-        // The form gets a key only once, from the focused control. If this control doesn't handle
-        // the key, Qt sends the key to the control's parents too.
+        // If the focused control doesn't handle a key, Qt sends the key to the control's parents
+        // too. The form must not get these repetitions.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
         auto* form = dynamic_cast<TZNForm*>(control->window());
@@ -122,9 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form closes, the window that is active now gets the focus back. But if no window or
-    // only the main window is active, a previous dialog may be closing. Then the owner gets the
-    // focus, since the main window would cover it.
+    // When this form closes, the window that is active now becomes active again. If there is none
+    // or only the main window, uses the owner: a dialog that has just closed may not have activated
+    // it yet.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -37,30 +37,29 @@ bool Guarded(Code&& code) noexcept {
     }
 }
 
-// Wraps a handler so that Qt can call it. The handler may take fewer arguments than the signal has.
-template <class InstalledErrorHandler>
+// Calls a handler within Guarded(). `requires` tells Qt how many arguments the handler takes.
+template <class Handler>
 class TGuardedHandler {
 public:
-    explicit TGuardedHandler(InstalledErrorHandler handler) : handler_(std::move(handler)) {}
+    explicit TGuardedHandler(Handler handler) : handler_(std::move(handler)) {}
 
     template <class... Args>
-    requires std::invocable<InstalledErrorHandler&, Args...>
+    requires std::invocable<Handler&, Args...>
     void operator()(Args... args) {
         Guarded([&] { handler_(std::forward<Args>(args)...); });
     }
 
 private:
-    InstalledErrorHandler handler_;
+    Handler handler_;
 };
 
 // Connects a signal with a guarded handler until `context` is deleted, which is usually the window
 // that the handler uses.
-template <class Sender, class Signal, class InstalledErrorHandler>
+template <class Sender, class Signal, class Handler>
 QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObject* context,
-                                InstalledErrorHandler handler,
-                                Qt::ConnectionType type = Qt::AutoConnection) {
-    return QObject::connect(sender, signal, context,
-                            TGuardedHandler<InstalledErrorHandler>(std::move(handler)), type);
+                                Handler handler, Qt::ConnectionType type = Qt::AutoConnection) {
+    return QObject::connect(sender, signal, context, TGuardedHandler<Handler>(std::move(handler)),
+                            type);
 }
 
 // Runs the code on the context's thread, after the events that are waiting now. If the context is

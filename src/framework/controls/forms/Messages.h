@@ -57,8 +57,8 @@ struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 // A new work window has become visible. Sent, not posted.
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
-// Closes the receiver's open sub-menus. The main window also closes those of the active window. If
-// `allWindows` is set, it closes those of all inactive windows instead.
+// Closes the receiver's open sub-menus. The main window also closes those of the active window or,
+// if `allWindows` is set, those of all windows except the active one.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     explicit TCloseSubMenusMsg(bool allWindows = false) : AllWindows(allWindows) {}
     bool AllWindows;
