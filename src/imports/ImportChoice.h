@@ -13,7 +13,7 @@
 
 #include <functional>
 
-// A group of radio buttons. Must be a member of the dialog, which owns them.
+// A group of radio buttons. Declare it as a member of the dialog, since the buttons refer to it.
 class TImportChoice {
 public:
     struct TButton {

@@ -36,8 +36,8 @@ protected:
     virtual void ReadImportOptions() = 0;
     // Called whenever the format changes. Shows its delimiters and last file.
     virtual void ReadSettings();
-    // Writes the derived dialog's settings to ImportHandler, and their descriptions for the
-    // protocol to its ImportOptions.
+    // Writes the user's choices to ImportHandler, and describes them in ImportHandler.ImportOptions
+    // for the protocol.
     virtual void WriteImportOptions() = 0;
 
     void InitData() override;

@@ -100,7 +100,7 @@ protected:
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     // Returns whether the file has a valid record. If not, may log the reasons.
     virtual bool HasValidRecordsOrLogErrors() { return true; }
-    // If it returns false, it must have written the reason to the protocol.
+    // An override that rejects the file must write the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns German advice for the user if all lines are rejected for this reason, or an empty
     // text.
@@ -126,7 +126,7 @@ protected:
     void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
-    static QString XMLTempFolder();                   // for the temporary file of an XML reader
+    static QString XMLTempFolder();
     TImportLine ParseLine(const QString& line) const; // `line` is one of Zeilen
     struct TDataLines {
         int Count;
@@ -134,9 +134,9 @@ protected:
     };
     TDataLines DataLines() const; // without the header
 
-    // Call this in AcceptFile(), before old data is deleted. Returns whether `check` accepts any
-    // line. If not, writes each line to the protocol, with the reason given by `check`, or else
-    // `reason`.
+    // Returns whether the file has a line that `check` doesn't reject with Reject(). If not, writes
+    // each line and its reason to the protocol. After other exceptions, the reason is `reason`.
+    // Call this in AcceptFile().
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
     // See TImportTables::EmptyTables. Call it before any other deletion.
@@ -159,9 +159,8 @@ protected:
     // A count of -1 leaves its column empty.
     void WriteCountLine(const QString& label, int first, int second = -1, int third = -1);
     void WriteCountLine(const QString& label, const TImportCounts& counts);
-    // Writes the count, and below it the first numbers, ten to a line.
+    // Both write the count, and below it the first items: ten numbers or one text on each line.
     void WriteNumberList(const QString& label, const QStringList& numbers, int maxItems = 100);
-    // Writes the count, and below it the first texts, each on its own line.
     void WriteTextList(const QString& label, const QStringList& texts, int maxItems = 25);
     void WriteItems(const QString& label, const QStringList& items, int perLine, int maxItems);
     void WriteLoggedChanges(); // losses and renamings; call it if you override RunImport()
@@ -177,8 +176,8 @@ protected:
     bool HasFixedColumns = false;       // rejects a CSV file that was cut off
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
     bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h
-    // For lists of any size: reads the XML reader's lines one by one from its file. Zeilen stays
-    // empty.
+    // Set this if XML lists may be too long for the memory. Then the import reads one line at a
+    // time, and Zeilen stays empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 
@@ -199,7 +198,6 @@ private:
     bool ConfirmStart();
     bool NeedsOverwriteQuestion() const;
     bool LockTablesOrReport();
-    // Returns the question that names what the import deletes or replaces, if anything.
     QString VerlusteQuestion();
     void ReadZeilen(); // for the question before a run
     void MakeRepetitionSafe();

@@ -17,8 +17,7 @@ public:
     void WriteText(const QString& tableField, int lineField) const;
     void WriteNumber(const QString& tableField, int lineField) const;
     void WriteAmount(const QString& tableField, int lineField) const;
-    // An empty field changes nothing here: this program exports "no" as "0", and always states the
-    // sex.
+    // If the imported field is empty, these two always keep the record's old value.
     void WriteYesOrNo(const QString& tableField, int lineField) const;
     void WriteMaennlich(const QString& tableField, int lineField) const;
 

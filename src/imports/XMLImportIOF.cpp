@@ -94,8 +94,8 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
 
 void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
-    // Replaces the contact's full name in the first address by his first and last name, which ORIS
-    // writes into the second address.
+    // ORIS separates the contact's first and last name only in the second address. Moves them to
+    // the first address.
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {

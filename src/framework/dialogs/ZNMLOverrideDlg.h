@@ -1,7 +1,7 @@
 // A dialog in which the user names the extra fields and his own result codes.
 //
-// While the dialog is open, the program's texts don't contain these names. After the dialog has
-// closed, even by Cancel, call TMLTranslator::SetLanguage().
+// While the dialog is open, the program's texts don't contain these names. When the dialog has
+// closed, even by Cancel, call TMLTranslator::SetLanguage() to put the names back.
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"

@@ -16,7 +16,7 @@ QString IntFeldToRptStrNull(const QVariant& value); // also shows 0 and negative
 QString Int2FeldToRptStrEx(const QVariant& value, bool mod100);
 QString Int2FeldToRptStr(const QVariant& value); // the last two digits: "85" for 1985
 
-// Rounds to the decimals of the currency, even without `asCurrency`.
+// Always rounds to the decimals of the currency. `asCurrency` adds the currency symbol.
 QString ZahlFeldToRptStr(const QVariant& value, bool allowZero, bool asCurrency);
 QString BetragFeldToRptStr(const QVariant& value); // "0,00 €" for 0
 QString FloatFeldToRptStr(const QVariant& value, int digits);

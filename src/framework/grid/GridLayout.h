@@ -16,16 +16,16 @@
 
 class IniFile;
 
-// Suffix of the section with a view's layout as designed.
+// Sections with this suffix contain the original layouts, without the user's changes.
 inline const QString OrgLayoutSuffix = "_Org";
 
 void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name);
 // Returns false if there is no such layout or it is invalid.
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
-// Store and restore the layouts of all views of a grid. newRelDate is the release date of the
-// grid's design. If the file has another date, ReadGridLayout() ignores the stored layouts.
-// oldRelDate passes the date from ReadGridLayout() to WriteGridLayout().
+// Store and restore the layouts of all views of a grid. newRelDate is the date of the grid's
+// current design. If the stored layouts have another date, ReadGridLayout() ignores them. It sets
+// oldRelDate, which you pass to WriteGridLayout().
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

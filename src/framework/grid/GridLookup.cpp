@@ -36,7 +36,7 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // If another PC added the entry after the user typed it, the grid still has the old key.
+        // If another PC has just added this text to the list, the grid doesn't know the key yet.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }

@@ -26,8 +26,8 @@ void TGridTyping::RunChangeAs(TChangedBy who, const std::function<void()>& chang
 }
 
 void TGridTyping::HandleTextChange() {
-    // If the text was changed with the menu, the mouse or the calendar, undoes the change, and
-    // repeats it if the grid agrees.
+    // The menu, the mouse or the calendar has changed the text without asking the grid. Restores
+    // the old text, and sets the new one if the grid allows it.
     if (changedBy_ == ByOthers) {
         const QString typed = Text();
         if (typed == text_) return;

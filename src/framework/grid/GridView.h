@@ -121,8 +121,8 @@ public:
     std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit(); // of all columns
 
-    // Columns below a common header, in one or more lines. A record takes as many lines as its
-    // largest band.
+    // Columns with a common header. They may be arranged in several lines, one below the other.
+    // Then each record takes several lines.
     struct TBand {
         QString Caption;
         int Width;
@@ -198,8 +198,8 @@ public:
     // Returns whether the focused record isn't what the user last saw: another record has taken its
     // place, or it has new values. He can't edit it until he goes to it again.
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
-    // Makes the focused record count as seen, so that the user can edit it. Call this when code
-    // moves the keyboard focus to the view at the user's request.
+    // Lets the user edit the focused record, even if it isn't the one that he last saw. Call this
+    // when a command of the user moves the keyboard focus to the view.
     void MarkFocusedRecordAsSeen();
     // Puts the focused record into edit state. If another PC has changed the shown values, shows
     // the new ones and a message, and throws EAbort.
@@ -302,7 +302,6 @@ protected:
     virtual Qt::KeyboardModifiers SelectionModifiers(Qt::KeyboardModifiers pressed) const {
         return pressed;
     }
-    // Returns whether a click at the place `hit` changes the selection.
     virtual bool SelectsAt(const TGridHit& hit) const { return true; }
 
 private:

@@ -29,8 +29,8 @@ void TZNGridView::ReadRecords() {
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
-// Returns the number of the dataset's current record, or -1. Reads the records again if this one is
-// new.
+// Returns the number of the dataset's current record, or -1. If the view hasn't read this record
+// yet, reads all records again.
 int TZNGridView::FindOrReadActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
@@ -62,7 +62,6 @@ void TZNGridView::Update(TUpdate update) {
         focusedRecord_ = -1;
     }
 
-    // A record that is being edited stays in its row.
     const bool isAway = focusedRecord_ >= 0 && !rows_->HasRecord(focusedRecord_);
     const bool isUnpinned = pinnedRecord_ >= 0 && pinnedRecord_ != focusedRecord_;
     if (update >= upRows || isAway || isUnpinned || newBefore != records_->NewRecord() ||
@@ -87,7 +86,7 @@ void TZNGridView::SortAndFilterRows() {
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
     pinnedRecord_ = isPinned ? focusedRecord_ : -1;
     if (isPinned && rows_->Order().size() == 1 && !IsEditingRecord()) {
-        // The focused record stays visible despite the filter, unless it would be the only row.
+        // The focused record is the only row, and doesn't pass the filter. Hides it too.
         pinnedRecord_ = focusedRecord_ = -1;
         rows_->Rebuild(-1, -1);
     }
@@ -178,8 +177,8 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // A record that has replaced the focused one refuses typing. If the user has typed
-    // nevertheless, he hasn't noticed the change. So the next record refuses typing too.
+    // Another record may have taken the place of the focused one. If the user has typed since, he
+    // hasn't noticed, and is now moving to a wrong record. So that record refuses typing.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();

@@ -20,7 +20,7 @@ class TZNGrid : public TGuarded<QWidget> {
 public:
     explicit TZNGrid(QWidget* parent = nullptr);
 
-    // The grid owns the view, and can show it in several levels.
+    // The grid owns the view. Pass the view to AddLevel(), so that the grid can show it.
     TZNGridView* AddView(const QString& name);
     int ViewCount() const { return static_cast<int>(views_.size()); }
     TZNGridView& Views(int index) const { return *views_.at(index); }

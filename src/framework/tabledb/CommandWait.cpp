@@ -18,8 +18,8 @@ static bool CanLockRecord(TKarteiTable& table) {
     }
 }
 
-// Waits only while a command locks the whole table. If another record can be locked, somebody is
-// editing the wanted record, so gives up at once.
+// Waits while the whole table is locked. If another record can be locked, somebody is only editing
+// the wanted record, so gives up at once.
 bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -32,18 +32,17 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // The locked record isn't known if `table` is inserting a record, or if the lock failed in
-    // another table. Then `wanted` stays at its first record.
-    const bool isAny = table.State() == dsInsert || locked != table.TableName();
+    // If `table` is inserting a record, or if the lock failed in another table, we don't know which
+    // record is locked. Then tries the first record of the locked table.
+    const bool isRecordUnknown = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
-    if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;
+    if (!isRecordUnknown && !wanted.Locate(key.FieldName(), key.Value())) return false;
     if (other.RecordID() == wanted.RecordID()) other.Next();
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanLockRecord(wanted)) return true;
-        // A command that had locked the whole table may have ended since the attempt above, so
-        // tries the wanted record again.
-        if (CanLockRecord(other)) return isAny || CanLockRecord(wanted);
+        // If the table was unlocked after the attempt above, the wanted record can be locked now.
+        if (CanLockRecord(other)) return isRecordUnknown || CanLockRecord(wanted);
     }
     return false;
 }

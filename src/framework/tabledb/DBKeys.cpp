@@ -83,7 +83,7 @@ void SkipIdNrs(const TKarteiTable& table, int last) {
     LastSkippedIdNr(table) = last;
 }
 
-// Deleted records usually had their RecordID as number. So numbers above the last RecordID are new.
+// Avoids the numbers of deleted records, which were usually the same as their RecordIDs.
 int GetNewIdNr(TKarteiTable& table) {
     const int next = GetNextIdNr(table, {}, LastSkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();

@@ -48,8 +48,8 @@ void TServerPort::Accept() {
     });
 }
 
-// Qt stops accepting connections after an error. If a connection was accepted since the previous
-// error, resumes at once: Qt may have reported the previous error twice.
+// After an error, Qt stops accepting connections. It may report the same error again after the next
+// accepted connection, although nothing has failed. In this case, resumes at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

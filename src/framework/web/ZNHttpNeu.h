@@ -49,6 +49,6 @@ QString GetUrlFileName(const QString& address); // the part behind the last "/"
 
 QString GetHttpFehlerText(int code); // translated; `code` is an HTTP status with either sign
 [[noreturn]] void ShowHttpFehler(QWidget* owner, int code);
-// If `code` is an error, shows it and aborts, but doesn't abort for hrNotSent. `message` is the
-// untranslated text for a failed connection.
+// Shows an error message if DoRequest() has failed with `code` and `text`. Throws EAbort, unless
+// `code` is hrOK or hrNotSent. `message` is an untranslated heading.
 void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message);

@@ -113,7 +113,7 @@ int TZNHttpRequest::Status() const {
     return static_cast<int>(client_->Transfer.ResponseCode());
 }
 
-// Writes the reply to its file while it arrives.
+// If DownFilename is set, writes the reply to this file as it arrives.
 void TZNHttpRequest::SendAndReceive() {
     std::optional<TFileReplacement> file;
     const auto keep = [&](QByteArrayView data) {

@@ -67,7 +67,7 @@ public:
     void Cancel() { client_->Transfer.Cancel(); } // may be called from any thread
 
     int ResultCode = hrOK;
-    // Returns the server's error text, if any, else a translated one. Call it on the main thread.
+    // Returns the error text for the user, or an empty text. Call it on the main thread.
     QString ErrorText() const;
 
 private:

@@ -89,7 +89,8 @@ void TBaseWorkForm::SaveSettingsAndCloseTables() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// If the last call failed, opens the tables even if WorkDB is open, since others may be closed.
+// Does nothing if WorkDB is open, unless the previous call failed: then other tables may still be
+// closed.
 void TBaseWorkForm::ReopenClosedTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;

@@ -38,8 +38,8 @@ protected:
     // Makes the panel count as changed when the user types in these edits. Enter saves the record,
     // and with enterFocusesGrid moves the focus to the grid.
     void ConnectFelder(TPanelFelder& felder, bool enterFocusesGrid);
-    // Begins a new record in the panel, for the grid's focused record. `fill` sets the first texts
-    // of the edits.
+    // Lets the user type a new record into the panel, such as a new club for the focused team.
+    // `fill` sets the first texts of the edits.
     void BeginNewRecord(const std::function<void()>& fill);
     void ResetChanges() { geaendert_ = isNewRecord_ = false; }
 

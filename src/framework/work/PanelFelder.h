@@ -1,4 +1,4 @@
-// The input controls for one record in a side panel, found by field name.
+// Input controls for a record's fields in a side panel. Add() gets each field's name and caption:
 //
 //     AdressFelder.Add(group, "fld_Adresse", {{"Strasse", "Strasse"}, {"Zus", "Address_Line2"}});
 //     AdressFelder.OnTyped = [this] { AdresseTyped(); };

@@ -7,8 +7,8 @@
 //     inserting   Save, which begins the next new record, and Cancel
 //
 // A record is saved only while PostPressed is set (BaseWork.h). If the user tries to leave a
-// changed record without saving, he is asked to save it, and typing is ignored until he clicks or
-// presses F2.
+// changed record, a mark at the cell asks him to save or cancel. The grid then ignores typing until
+// he clicks or presses F2.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -262,7 +262,6 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
         key == Qt::Key_Escape || (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
         tvWorkGridDBEditKeyDown(e, handled);
     }
-    // Without unsaved changes, Esc returns to the grid.
     if (!handled && key == Qt::Key_Escape) return FocusWorkGrid();
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
@@ -299,7 +298,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // The next record has got the focus. Marks it as seen, so that it can be edited.
+    // The next record has got the focus. The user expects that, so he may edit it at once.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }

@@ -88,11 +88,11 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts receiving before connecting to the server, since an error message would delay punches.
+    // Starts receiving punches first: the message box about a missing server would delay them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // If the test fails, shows no message box. After a crash, a box would keep the program from
-    // reopening other windows.
+    // Shows no message box if the server doesn't answer. After a crash, a message box would keep
+    // the program from reopening its other windows.
     if (hasServer) {
         Guarded([this] { gb_Transfer->ApplyReceiverAndTest(false); });
     } else if (StartsSource) {

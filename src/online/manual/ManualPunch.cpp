@@ -26,8 +26,8 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at the control of `punch`. For a start or finish,
-// includes all stations of this type. Rows with StIdNr 0 are from before the runner got the card.
+// Filters the table by the runner's punches at the control of `punch`, or at all stations of its
+// type if it is a start or finish. Includes punches of his card that have no runner yet.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool sameChipOnly) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
@@ -42,9 +42,9 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
     spPunchDB.First();
 }
 
-// Deletes the runner's former punches. If `punch` has a time, appends a new row, since the server
-// forwards only new rows. Returns the former time or Zeit::Keine, or std::nullopt if nothing has
-// changed.
+// Replaces the runner's former punches at this control by `punch`. If `punch` has no time, only
+// deletes them. Returns the former time, or Zeit::Keine if there was none. Returns std::nullopt if
+// there was nothing to do.
 static std::optional<int> StoreOrDeletePunch(TKarteiTable& spPunchDB, TSpPunch punch,
                                              bool sameChipOnly) {
     const TFilterGuard filter(spPunchDB);
@@ -57,6 +57,7 @@ static std::optional<int> StoreOrDeletePunch(TKarteiTable& spPunchDB, TSpPunch p
         return {};
     }
     while (!spPunchDB.IsEmpty()) spPunchDB.Delete();
+    // Appends a new row, since the server forwards only new rows.
     if (punch.WKZeit != Zeit::Keine) {
         AppendUnpostedSpPunch(spPunchDB, punch);
         PostWithNewIdNr(spPunchDB);

@@ -20,8 +20,8 @@ struct TManualPunch {
 // competition's settings say so, a finish punch also replaces the official finish.
 //
 // The runner's team and class must be the current records of teilnDB and katDB. Returns the former
-// time or Zeit::Keine, or std::nullopt if there was nothing to delete. If it throws, nothing has
-// changed.
+// time, or Zeit::Keine if there was none. Returns std::nullopt if there was nothing to do. If it
+// throws, nothing has changed.
 std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                                     TKarteiTable& teilnStDB, TDataSet& katDB,
                                     const TManualPunch& typed);

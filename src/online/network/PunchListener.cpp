@@ -126,7 +126,7 @@ private:
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
-    // waiting_ is only an upper limit, since UnstoredCount() includes punches of other senders.
+    // UnstoredCount() includes the punches of other senders, so this sender has at most that many.
     bool HasTooManyUnstored() {
         waiting_ = std::min(waiting_, listener_.UnstoredCount());
         return waiting_ >= MostWaiting && !readsEverything_;
@@ -170,7 +170,7 @@ private:
     QTcpSocket& socket_;
     const QString address_;
     QTimer silence_, hold_;
-    std::size_t waiting_ = 0; // upper limit of this sender's punches that aren't stored yet
+    std::size_t waiting_ = 0; // at most this many punches of this sender aren't stored yet
     TClock::time_point lastHeard_ = TClock::now();
     int broken_ = 0; // invalid records in a row
     bool hasSent_ = false;

@@ -1,7 +1,7 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
-// TransOK. When a row has arrived, the queue sets TransOK, unless the row has changed meanwhile.
-// Until TransOK is set, other queues skip the row. If the program ends earlier, the row is sent
-// again.
+// TransOK. When a row has arrived, the queue sets TransOK, unless the row has changed meanwhile. If
+// the program ends before that, the row is sent again later. While a queue sends a row, the
+// program's other queues skip it.
 //
 // Rows are sent in the order of their IdNr. If a row fails, all waiting rows count as failed, and
 // the owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a

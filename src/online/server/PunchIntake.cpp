@@ -183,15 +183,10 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
     }
 }
 
-// Deletes these punches of a card, with the finish times that came from them, and adds them to
-// deletedPunches:
+// Deletes a card's radio punches, and the finish times that came from them. Adds the deleted
+// punches to deletedPunches. Keeps the punches of other runners who have the same card.
 //
-// - punches of the runner card.IdNr
-// - punches of runners who have another card now
-// - punches without a runner
-//
-// If card.ChipNr is 0, uses the card with which the runner was entered. If a teammate has run with
-// this card, the teammate's punches are stored for the runner.
+// If card.ChipNr is 0, uses the card with which the runner card.IdNr was entered.
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
@@ -242,8 +237,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the row found for `punch` belongs to another card, clears the row's team and leg. So the other
-// card's runner can get the row later, and `punch` gets a new row.
+// If the runner already has a punch at this control from another card, removes the runner from that
+// punch. It gets a runner again when its card is read. `punch` gets a new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);

@@ -57,7 +57,7 @@ struct TPunchResult {
 
     // Only set if Outcome is Stored.
     int IdNr = -1; // of the punch's row
-    // The next runner's finish time, deleted because he had punched it before this handover.
+    // The next runner's finish time, if it was deleted because it was earlier than his start.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish
