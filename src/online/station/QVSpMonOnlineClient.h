@@ -31,8 +31,8 @@ protected:
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
-    // Runs `work`, which may process events. Meanwhile the window refuses to close or to restart
-    // the device. Aborts if the window is gone afterwards.
+    // Runs `work`, which may process events. Meanwhile, users can't close the window or restart the
+    // device. If the program has closed the window, throws EAbort.
     void RunDeviceWorkOrAbortIfClosed(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 

@@ -1,11 +1,12 @@
 // Adds radio punches that are on read cards but missing in SpPunch. Never changes existing rows.
 //
-//     TPunchUpdate update(*AktWK(), from, seen);
+//     TPunchUpdate update(*AktWK(), firstLesezeit, seenBefore);
 //     while (update.Step()) …
-//     seen = update.SeenCards();
+//     seenBefore = update.SeenCards();
 //
-// Checks the cards read since `from`. Also checks all cards missing in `seen`, since the PCs'
-// clocks differ, and cards are read on several days.
+// Checks the cards read or edited since firstLesezeit, or since the update that returned
+// seenBefore. firstLesezeit has no date: without seenBefore, cards read the next morning would be
+// missed.
 //
 // Between two steps, nothing is locked, and all punches found so far are stored. After an
 // exception, begin a new update.
@@ -37,7 +38,6 @@ int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // Checks cards read or edited since firstLesezeit or since the update that returned seenBefore.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 

@@ -66,7 +66,8 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// The stored "Chips ab" is a time of day, and valid only for this competition and day.
+// Returns a text that is stored beside the time "Chips ab". If this text has changed when the
+// window opens, the time is cleared.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;

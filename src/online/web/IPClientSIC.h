@@ -1,8 +1,7 @@
 // The service "SportIdent Center" returns the punches after a given id: a header and lines such as
 // "id,code,card,milliseconds since 1970,…".
 //
-// Ignores punches before TWebCfg::Start. Start doesn't move to the newest punch, since earlier
-// punches may arrive late.
+// New punches are recognized by their ids, not by their times, since a punch may arrive late.
 #pragma once
 
 #include "online/web/WebService.h"

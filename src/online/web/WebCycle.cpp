@@ -67,7 +67,7 @@ void TQVSpMonOnlineClientIPForm::StartRequestCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // If the client was started in a rehearsal, requests all punches since the start of the race.
+    // If cfg_.Start is still from a rehearsal on an earlier day, requests all punches of this race.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyStartingPoint(cfg_);
     SendNextRequest();
 }
@@ -97,8 +97,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // ROC sends text only for new punches, which restart the time until the warning "no
-        // punches".
+        // Restarts the time until the warning "no punches". If ROC has no new punches, its answer
+        // is empty.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitIdSuffix(), true);

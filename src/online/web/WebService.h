@@ -45,7 +45,7 @@ struct TWebPunch {
 struct TWebAnswer {
     std::vector<TWebPunch> Punches;
     // Punches from outside the requested period, for example from a test or with a wrong date. The
-    // service sends them again in every answer.
+    // next answers may contain the same punches again.
     std::vector<TWebPunch> OtherDays;
     QStringList Unreadable; // skipped parts, as shown in the log
 };

@@ -20,8 +20,7 @@ public:
     TSaveBatch(const TSaveBatch&) = delete;
     TSaveBatch& operator=(const TSaveBatch&) = delete;
 
-    // For IniFile, on the main thread only. Returns std::nullopt if the file has no pending
-    // changes.
+    // Returns the content that will be written to the file, or std::nullopt if there is none.
     static std::optional<QByteArray> PendingContent(const QString& fileName);
     // Returns false if no TSaveBatch exists: write the file yourself.
     static bool AddIfActive(const QString& fileName, const QByteArray& content);

@@ -129,9 +129,9 @@ int TTransfer::PerformAndGetCurlCode() {
         redirects > 0) {
         return result;
     }
-    // The server's certificate was refused before anything was sent. Repeats the request with the
-    // other certificate authorities (the system's or the file's), and keeps these for later
-    // requests.
+    // Repeats the request with the other certificate authorities: those in CertificateFile instead
+    // of the system's, or the reverse. The server has received nothing yet, since its certificate
+    // was refused.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

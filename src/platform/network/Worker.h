@@ -36,7 +36,7 @@ private:
 // itself:
 //
 //     auto* worker = new TDetachedWorker([=] { print(); });
-//     … connect QThread::finished with a handler that has a copy of Error …
+//     Connect(worker, &QThread::finished, this, [error = worker->Error] { … *error … });
 //     worker->start();
 class TDetachedWorker : public QThread {
 public:

@@ -24,7 +24,7 @@ bool ShowHelpPage(const QString& fileName, int page) {
     try {
         if (page > 0) toOpen = WriteRedirectPage(path, page);
     } catch (const EFileError&) {
-        // Without a page that redirects the browser, opens the guide's beginning.
+        // If the redirect page can't be written, opens the guide at its beginning.
     }
     return OpenWithDesktop(toOpen);
 }

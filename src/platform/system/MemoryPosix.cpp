@@ -12,7 +12,7 @@ void ConfigureAllocator() {
     mallopt(M_TRIM_THRESHOLD, SpareHeap);
 }
 
-// Returns all free memory. By itself, glibc returns memory only at the heap's end.
+// Gives all free memory back to the system. By itself, glibc does so only at the heap's end.
 void ReturnFreeMemory() {
     malloc_trim(0);
 }

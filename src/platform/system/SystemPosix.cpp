@@ -60,7 +60,7 @@ bool IsNetworkOrUnreachablePath(const QString& path) {
     QString folder = ToForwardSlashes(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
-    // A folder that doesn't answer must be on the network, since the PC's own disks always answer.
+    // The PC's own disks always answer, so this is a network folder.
     if (!DoesFolderAnswer(WithSlash(folder).toStdString())) return true;
     folder = QFileInfo(folder).absoluteFilePath();
     while (!QFileInfo::exists(folder) && folder != "/") folder = QFileInfo(folder).path();

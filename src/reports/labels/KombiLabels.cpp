@@ -36,7 +36,7 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     return kombi;
 }
 
-// Writes each label and its small report, which may be empty, and then calls `output`.
+// For each label, writes the label and its small report, and then calls `output`.
 void WriteAndOutputEachLabel(TBaseReportForm& report, ILabelPrint& labels,
                              const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;

@@ -24,8 +24,8 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // Several lists may share the label layout. If its file name was proposed for another list,
-    // proposes a new one.
+    // The label layout stores the last file name, which may come from another list. If this name
+    // was a proposal, replaces it by the proposal for this list.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
