@@ -5,8 +5,7 @@
 //     seenBefore = update.SeenCards();
 //
 // Checks the cards read or edited since firstLesezeit, or since the update that returned
-// seenBefore. firstLesezeit has no date: without seenBefore, cards read the next morning would be
-// missed.
+// seenBefore. firstLesezeit has no date, so it alone would miss cards read the next morning.
 //
 // Between two steps, nothing is locked, and all punches found so far are stored. After an
 // exception, begin a new update.

@@ -38,9 +38,9 @@ protected:
     // Translates the German `title`. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
-    // First set the label's size in PrintLabelLayout, in the units of `surface`. The first call
-    // converts the fields and pictures to these units, and warns the user if some don't fit on the
-    // label.
+    // Before the first call, set the label's size in PrintLabelLayout, in the units of `surface`.
+    // This call converts the fields and pictures to these units, and warns the user if some don't
+    // fit.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;

@@ -21,8 +21,8 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
-        // If close rows (at 0, 1, 2, 3 mm) have been joined, ends this row at the first field that
-        // is too far below the row's first field.
+        // Fields at 0, 1, 2 and 3 mm have no gap between them, but are too far apart for one row.
+        // Ends such a row at the first field that is more than SameRow below its top field.
         if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
             end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
         }

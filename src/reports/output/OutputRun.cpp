@@ -10,7 +10,7 @@
 
 namespace {
 
-// Property of the status line's hint: the failure text that the hint shows.
+// stf_Hint stores the last failure text in this property. It may show another text by now.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

@@ -77,7 +77,7 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return CheckFehlerAndConfirmOverwrite(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // Also checks the main file: lists without groups replace it. E-mailed lists have groups.
+    // Lists without groups are written to the main file. E-mailed lists always have groups.
     if (!IsSendEMail) files += name;
     CheckFehlerAndConfirmOverwrite(*this, files);
 }

@@ -119,7 +119,7 @@ void TZNReportHTML::WriteLine(int index) {
 void TZNReportHTML::WriteHeader(int index) {
     const TGroup& group = Groups.at(index);
     if (IsSplit) {
-        // Lines before the first group are discarded, so there is no page to end.
+        // Ends the previous group's page. The first group, on page 1, has none before it.
         if (group.Page > 1) EndPage();
         HTMLWriter.PrintDateiAnfang(PageFileName(group.Page));
         Written.Add(PageFileName(group.Page), index);

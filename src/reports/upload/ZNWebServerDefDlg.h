@@ -1,5 +1,5 @@
-// Asks for the server and login before an upload. Proposes a stored login only for its own server,
-// since a report layout from somebody else may name another server.
+// Asks for the server and login before an upload. Proposes a stored login only for the server for
+// which it was entered, so that no other server gets the password.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -228,7 +228,8 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // Writes the selected row with this key. Its columns are tvReportAuswahl->Value(row, name).
+    // Writes a selected record into the report. idNr is its key, and tvReportAuswahl->Value(row,
+    // name) returns a column of its row in the selection.
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build
@@ -278,15 +279,15 @@ protected:
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Switches to the layouts of a variant (ids …On) or to the normal layouts (ids …Off). Also adds
-    // newly shipped layouts.
+    // Switches to the layouts reportIdOn and labelIdOn if toVariant is set, otherwise to
+    // reportIdOff and labelIdOff. Then adds newly shipped layouts.
     void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
                           int labelIdOn, bool refresh);
 
     // --- Marks for errors in controls; the texts are German, for MLText ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
     void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
-    // If controls are marked as wrong, moves the focus to the first one and aborts.
+    // If input fields are marked as wrong, moves the focus to the first one and throws EAbort.
     void CheckDlgFehler() { Marks.CheckFehler(); }
 
     // --- Set by the constructor, InitForm or a later hook ---

@@ -143,13 +143,13 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// Reads the selectable clubs, teams … again before the report is built. Protocols keep their rows.
+// Reads the rows of the selection again before the report is built. If this fails, keeps the old
+// rows. If there are none, shows the error and throws EAbort.
 void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->UnsetAllSelectedFlagIfPartial();
-    // If this fails, keeps the old rows: building the report then shows errors of the tables.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;
     qWarning() << objectName() << outcome.Error;

@@ -172,7 +172,8 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// Adds the items for label layouts at the menu bar's right end, mirroring those for report layouts.
+// Adds the items for label layouts at the menu bar's right end, in the reverse order of those for
+// report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

@@ -96,8 +96,8 @@ protected:
     // Sets the table whose records are shown as lines and labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);
     // Adds a table with further fields for each line. `key` returns the key of the line's record in
-    // this table. If there is no such record, the line isn't written. Tables are searched in the
-    // order of the calls.
+    // this table. If there is no such record, the line isn't written. `key` can use the current
+    // records of tables that were added before.
     void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
     // Adds the fields to both Line(1) and Label().
@@ -127,7 +127,8 @@ protected:
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // Returns a line with the fields of Line(layout). Write any others, then call its WriteList().
+    // Returns a line with the fields of Line(layout). Add more fields to the line if needed, and
+    // then call its WriteList().
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListFormats Formats() const;

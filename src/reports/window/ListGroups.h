@@ -5,8 +5,8 @@
 
 // --- Fields of a class, club or address ---
 
-// These fields show the record with the given key. If no record has the key, the fields are empty.
-// Writing the fields changes the table's current record.
+// These fields show the record with the given key, or are empty if there is none. When a line with
+// these fields is written, the table moves to this record.
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

@@ -3,6 +3,6 @@
 
 #include "reports/window/BaseReport.h"
 
-// Shows the menu "EMails". Its items write a file for each group, and then send a TSendMailsMsg
-// with mailCode to the main window. Call it in the constructor.
+// Shows the menu "EMails". Its items write a PDF file for each club, and then send a TSendMailsMsg
+// with mailCode to the main window. Call this function in the window's constructor.
 void DefineEMailMenu(TBaseReportForm& form, int mailCode);

@@ -38,8 +38,7 @@ void TQVRptErgLiveKategorienForm::BeforeClose() {
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Returns even a long selection, which other reports store as "all": each screen may show different
-// classes.
+// Returns even a long selection. The base class would return an empty text, which means "all".
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

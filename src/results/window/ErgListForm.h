@@ -10,7 +10,7 @@ struct TXMLRunnerResult;
 
 class TErgListForm : public TQVRptErgBaseForm {
 public:
-    // Adds each runner's place and time behind the best on his leg, and the team's place after it.
+    // If ticked, each runner's line also has his place on the leg, and the team's place after it.
     TZNCheckbox* fld_ErgKatOffzExt;
 
     void CloseTables() override;

@@ -9,7 +9,7 @@
 
 #include <functional>
 
-// Adds the check box for mass restarts. A click stores the choice for the competition and calls
-// onChange.
+// Adds the check box that ranks teams with a mass restart last. A click stores its state for the
+// competition and calls onChange.
 TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
 void UpdateNotstartChoice(TZNCheckbox& choice);

@@ -1,8 +1,8 @@
 // The base of all result lists: their tables and options, and the automatic report, which
 // refreshes the list at an interval and prints, publishes or exports it.
 //
-// The lists of the menu "Ergebnisse" derive from TErgListForm. If a constructor hides a group, the
-// group's settings are neither read nor written.
+// The lists of the menu "Ergebnisse" derive from TErgListForm. If a constructor hides a group box,
+// the settings in this box are neither read nor written.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

@@ -20,8 +20,8 @@ public:
     virtual QString DownloadToFile(TDownloadKind kind) const = 0; // returns the reply's file
     // Adds fields that show the server, for downloads into the archive.
     virtual void AddServerGroup(TControlPlace place) const {}
-    // Returns the protocol's first lines. By default, only a download of classes has one: the
-    // event.
+    // Returns the protocol's first lines. By default, a download of classes has a line with the
+    // event's name, and other downloads have none.
     virtual QStringList ProtocolLines(TDownloadKind kind) const;
     // The caption above the choice of the field by which teams are identified.
     virtual QString TeilnIdentCaption() const { return "Staffeln identifizieren mit"; }

@@ -1,4 +1,4 @@
-// The group box that shows an event in Eventor, its server, or both.
+// The group box for Eventor. A window can show the event in it, the server, or both.
 #pragma once
 
 #include "services/eventor/EMKonst.h"

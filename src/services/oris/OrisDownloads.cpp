@@ -28,7 +28,8 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
            });
 }
 
-// Skips clubs with a foreign abbreviation. ORIS sends it in the field for the region.
+// ORIS sends the club's code in the field for the region. The code shows whether the club is
+// foreign.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
            AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);

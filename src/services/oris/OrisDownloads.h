@@ -23,7 +23,7 @@ inline constexpr TDownloadInfo OrisArchivClubs{ptOris, "OLOrisDownloadArchivClub
                                                "OLRptOrisDownloadArchivClubsForm", 83240001, 83240};
 using TOLOrisDownloadArchivClubsForm = TDownloadDialogOf<TDownloadArchivClubsForm, OrisArchivClubs>;
 
-// Skips foreign clubs and counts them. If a list has no others, the import changes nothing.
+// Skips foreign clubs and counts them. If all clubs are foreign, the import changes nothing.
 class TOLRptOrisDownloadArchivClubsForm : public TRptDownloadArchivClubsForm {
 public:
     explicit TOLRptOrisDownloadArchivClubsForm(QWidget* owner)
