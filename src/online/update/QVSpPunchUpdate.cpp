@@ -66,8 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// Returns a text that is stored beside the time "Chips ab". If this text has changed when the
-// window opens, the time is cleared.
+// Returns a text stored with the time "Chips ab". If the text has changed, the time is cleared.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;

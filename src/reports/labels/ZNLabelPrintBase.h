@@ -39,8 +39,7 @@ protected:
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
     // Before the first call, set the label's size in PrintLabelLayout, in the units of `surface`.
-    // This call converts the fields and pictures to these units, and warns the user if some don't
-    // fit.
+    // This call converts the fields and pictures to these units, and warns if some don't fit.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;

@@ -13,8 +13,7 @@ struct TLabelFeld {
     static constexpr int GanzeBreite = 1000; // mm; the field reaches to the label's right edge
 
     QString Feldname; // German, for MLText
-    // The user's text in a text field. If the program supplies the text, FixedText is empty, and
-    // Feldname contains the text.
+    // The user's text. Texts that the program supplies are in Feldname.
     QString FixedText;
     // Millimetres from the label's upper left corner.
     int XPos = -1;

@@ -88,9 +88,8 @@ public:
 
     // If the file name is empty, these functions read the user's file. They don't throw.
 
-    // Reads a layout, or the last used one if layoutId is -1. If the layout is missing and
-    // fallsBackToStandard is set, reads layout 0. Returns false if the layout or a part of it can't
-    // be read.
+    // Reads a layout (-1: the last used one). If the layout is missing and fallsBackToStandard is
+    // set, reads layout 0. Returns false if the layout or a part of it can't be read.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard);
     bool SwitchLayout(int newIndex);
     // Reads the current layout again, since another window may have changed it.

@@ -10,7 +10,7 @@
 
 namespace {
 
-// stf_Hint stores the last failure text in this property. It may show another text by now.
+// stf_Hint stores the last failure text in this property, even if it shows another text by now.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

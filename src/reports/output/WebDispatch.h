@@ -9,8 +9,8 @@ struct TWebServer;
 
 void InstallPublishAndExportOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// Writes an HTML page for each group of the report, to be sent by e-mail. First shows a dialog, in
-// which the user can cancel. LastPublishOK is then false.
+// Writes an HTML page for each group of the report, to be sent by e-mail. First shows a dialog. If
+// the user cancels it, writes nothing and clears LastPublishOK.
 void WriteEMailHTMLIfConfirmed(TBaseReportForm& report);
 
 // Uploads the files. If `showDialog` is set, first asks for the server and calls saveSettings.

@@ -119,7 +119,7 @@ void TZNReportHTML::WriteLine(int index) {
 void TZNReportHTML::WriteHeader(int index) {
     const TGroup& group = Groups.at(index);
     if (IsSplit) {
-        // Ends the previous group's page. The first group, on page 1, has none before it.
+        // Ends the previous group's page. Before page 1 there is none.
         if (group.Page > 1) EndPage();
         HTMLWriter.PrintDateiAnfang(PageFileName(group.Page));
         Written.Add(PageFileName(group.Page), index);

@@ -228,8 +228,8 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // Writes a selected record into the report. idNr is its key, and tvReportAuswahl->Value(row,
-    // name) returns a column of its row in the selection.
+    // Writes a selected record into the report. idNr is the record's key. Read the columns of its
+    // row in the selection with tvReportAuswahl->Value(row, name).
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build

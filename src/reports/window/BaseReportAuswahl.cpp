@@ -144,7 +144,7 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 }
 
 // Reads the rows of the selection again before the report is built. If this fails, keeps the old
-// rows. If there are none, shows the error and throws EAbort.
+// rows or, if there are none, shows the error and throws EAbort.
 void TBaseReportForm::RefreshRowsOrAbort() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;

@@ -172,8 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// Adds the items for label layouts at the menu bar's right end, in the reverse order of those for
-// report layouts.
+// Adds the items for label layouts, in the reverse order of those for report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

@@ -38,7 +38,7 @@ void TQVRptErgLiveKategorienForm::BeforeClose() {
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Returns even a long selection. The base class would return an empty text, which means "all".
+// Returns a long selection too. The base class returns an empty text for it, which means "all".
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

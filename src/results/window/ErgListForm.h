@@ -10,7 +10,7 @@ struct TXMLRunnerResult;
 
 class TErgListForm : public TQVRptErgBaseForm {
 public:
-    // If ticked, each runner's line also has his place on the leg, and the team's place after it.
+    // If ticked, runners' lines also show the place on the leg and the team's place after the leg.
     TZNCheckbox* fld_ErgKatOffzExt;
 
     void CloseTables() override;

@@ -1,4 +1,4 @@
-// The group box for Eventor. A window can show the event in it, the server, or both.
+// The group box for Eventor. Shows the event, the server, or both.
 #pragma once
 
 #include "services/eventor/EMKonst.h"

@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // V110 tables older than this version, such as "V110AB", lack some fields and are rebuilt. If
-    // nullptr, no table is rebuilt.
+    // The first V110 version with all fields, such as "V110AB". Tables of earlier V110 versions are
+    // rebuilt. If nullptr, no table is rebuilt.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };

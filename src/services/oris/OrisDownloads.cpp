@@ -28,8 +28,7 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
            });
 }
 
-// ORIS sends the club's code in the field for the region. The code shows whether the club is
-// foreign.
+// The field for the region contains the club's code, by which foreign clubs are recognized.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
            AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);
