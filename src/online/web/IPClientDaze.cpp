@@ -109,8 +109,7 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The newest punch that we know of any unit reached the service before it sent this answer. So
-    // none of this unit's earlier punches is missing.
+    // The service answered after AskedUpTo, so none of this unit's earlier punches is missing.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -129,9 +129,8 @@ int TTransfer::PerformAndGetCurlCode() {
         redirects > 0) {
         return result;
     }
-    // Repeats the request with the other certificate authorities: those in CertificateFile instead
-    // of the system's, or the reverse. The server has received nothing yet, since its certificate
-    // was refused.
+    // The server's certificate was refused, so nothing has been sent yet. Tries the other
+    // certificate authorities: those in CertificateFile instead of the system's, or the reverse.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

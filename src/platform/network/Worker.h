@@ -36,7 +36,7 @@ private:
 // itself:
 //
 //     auto* worker = new TDetachedWorker([=] { print(); });
-//     Connect(worker, &QThread::finished, this, [error = worker->Error] { … *error … });
+//     Connect(worker, &QThread::finished, this, [error = worker->Error] { Report(*error); });
 //     worker->start();
 class TDetachedWorker : public QThread {
 public:

@@ -21,6 +21,5 @@ struct TMailFile {
 std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
 // Attaches a PDF file directly, and any other file in a new zip archive beside it. Throws
-// EFileError if the file can't be read. Also throws if the file has changed since `Written`,
-// because another report may have overwritten it.
+// EFileError if the file can't be read, or if another report may have overwritten it.
 void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

@@ -9,8 +9,8 @@ struct TWebServer;
 
 void InstallPublishAndExportOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// Writes an HTML page for each group of the report, to be sent by e-mail. First shows a dialog. If
-// the user cancels it, writes nothing and clears LastPublishOK.
+// Shows a dialog. If the user confirms it, writes an HTML page to e-mail for each group of the
+// report, and sets LastPublishOK.
 void WriteEMailHTMLIfConfirmed(TBaseReportForm& report);
 
 // Uploads the files. If `showDialog` is set, first asks for the server and calls saveSettings.

@@ -127,8 +127,7 @@ protected:
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // Returns a line with the fields of Line(layout). Add more if needed, then call its
-    // WriteList().
+    // Returns a line with the fields of Line(layout). Add more if needed, then call WriteList().
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListFormats Formats() const;

@@ -4,5 +4,5 @@
 #include "reports/window/BaseReport.h"
 
 // Shows the menu "EMails". Its items write a PDF file for each club, and then send a TSendMailsMsg
-// with mailCode to the main window. Call this function in the window's constructor.
+// with mailCode to the main window. Call it in the window's constructor.
 void DefineEMailMenu(TBaseReportForm& form, int mailCode);

@@ -2,7 +2,7 @@
 // refreshes the list at an interval and prints, publishes or exports it.
 //
 // The lists of the menu "Ergebnisse" derive from TErgListForm. If a constructor hides a group box,
-// the settings in this box are neither read nor written.
+// the settings in it are neither read nor written.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
