@@ -192,7 +192,7 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    // Remembers these folders: CopyOrReadSettings() may change them in `cfg`, not in the dialog.
+    // Keeps these folders for comparison, since CopyOrReadSettings() may overwrite them in `cfg`.
     const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
     if (isNewVerz_) CopyOrReadSettings();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();

@@ -330,7 +330,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = OpenOrDamagedWKVerz();
         ReopenWKIfNeeded(TAfterAction::OpenWK, true);
-        // Stores the repaired competition, so that the next start opens it.
+        // Stores the folder of the repaired competition for the next program start.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveMenuItems();

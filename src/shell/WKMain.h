@@ -90,7 +90,7 @@ protected:
     // --- Hooks ---
 
     virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
-    // Opens the follow-up window with this code (FollowUps.h). Returns false for an unknown code.
+    // Opens the window that FindFollowUp() returns for `code`. Returns false if there is none.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 

@@ -1,6 +1,4 @@
-// The window beside the main window that lists open reports, favourites and open work windows.
-//
-// Each line belongs to a menu entry, whose name is stored in the main settings file.
+// Lists the open reports, favourites and open work windows in a window beside the main window.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -25,7 +23,7 @@ public:
 
     void AddForm(TZNMenuItem* menuItem, QWidget* form, IFensterListe::TFensterArt art);
     void RemoveForm(const QWidget* form);
-    // These two functions do nothing if the list has no line for `form`.
+    // SetMinimizedMark() and SetCaption() do nothing if the list has no line for `form`.
     void SetMinimizedMark(const QWidget* form, bool minimized);
     void SetCaption(const QWidget* form, const QString& caption);
     void BringToFront(QWidget* form); // also restores a minimised window

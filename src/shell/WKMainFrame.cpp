@@ -37,8 +37,8 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildLogoArea();
     BuildStatusLine();
-    // Connect() would also catch exceptions, but it can't copy the QSessionManager. The handler
-    // throws none.
+    // Our Connect() can't copy the QSessionManager. Qt's connect() catches no exceptions, so the
+    // handler must not throw.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);
 }

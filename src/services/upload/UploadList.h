@@ -1,5 +1,5 @@
-// A list that is uploaded instead of exported: it is written into the log folder as IOF XML 3.0,
-// and this file is posted. A list that couldn't be built isn't uploaded.
+// Lists that are uploaded to an online service. Each is first written into an IOF XML 3.0 file in
+// the log folder.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches are positive
 
-// Makes finish punches of stored finish times, for the leg's runners without a timed finish punch.
+// If a runner of the leg has a finish time but no finish punch, builds the punch from the time.
 std::vector<TRacePunch> BuildMissingFinishPunches(const TRaceKat& kat, const TRaceTeam& team,
                                                   int lNr) {
     const TRaceRunner* const legRunner = team.Runner(lNr);
@@ -51,8 +51,8 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     return punches;
 }
 
-// Returns the key of a punch's row. The key of a runner's first finish is based on his IdNr, so
-// that his finish time and a later finish punch share a row.
+// Returns the punch's IdNr as the key of its row. A runner's first finish has a key made of the
+// runner's IdNr, since his finish time may be known before his punch arrives.
 int UniqueRowKeyOf(const TRacePunch& punch, const TRaceRunner* runner,
                    std::set<int>& seenFinishers) {
     const bool isFirst =
@@ -93,8 +93,8 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// Returns the runner's total time and result code. At a radio control, the total time counts from
-// the start of the class. The runner's own result code counts even if an extra runner replaces him.
+// Returns the team's total time and result code at the control or finish that the runner reaches at
+// `zeit`. If the team's code is OK, returns the runner's own code.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int zeit) const {
     TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, zeit), team.ExpectedLeg(lNr).Gesamt.NCKen},

@@ -9,6 +9,5 @@ std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam
 const TRaceRunner* FindPunchRunner(const TRaceKat& kat, const TRaceTeam& team,
                                    const TRacePunch& punch);
 
-// Returns the runner who has punched the leg's finish, if his card isn't read yet. Otherwise
-// returns the leg's regular runner.
+// Returns the leg's regular runner, or an extra runner who has finished before him.
 const TRaceRunner* RunnerOfLegFinish(const TRaceTeam& team, int lNr);

@@ -25,7 +25,8 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // All times count from the class's start. `katZeit` is the current one, `leader` the leader's.
+    // All times count from the class's start: the time now, the leg's start, and the leading team's
+    // time.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

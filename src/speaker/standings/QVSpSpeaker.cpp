@@ -44,8 +44,8 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // The first click on the cancel button shows TopPanel again. A second click must hit only its
-    // clocks, so the button is at the right.
+    // Puts the cancel button at the right. The first click of a double click brings back TopPanel,
+    // and the second click then hits only the clocks there.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });

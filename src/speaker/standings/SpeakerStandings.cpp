@@ -25,7 +25,7 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-// Adds late entries, and removes teams moved to another class. Rows and teams are sorted by IdNr.
+// Adds rows for new teams, and removes teams that have left the class. Rows stay sorted by IdNr.
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -170,7 +170,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     }
 }
 
-// Teams with a result code get no place, and no gap to the leader if they are faster.
+// Teams that aren't classified get no place. If they are faster than the leader, they get no gap.
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     TErgRanking liste;
     for (TSpeakerRow& row : Rows) {

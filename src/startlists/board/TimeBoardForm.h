@@ -60,7 +60,6 @@ protected:
     virtual int StoredZeitOfCurrentKat(TBoardKey key) = 0;
     // In move mode, the user types the new time in this edit.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // Return the number of teams whose results change if a time is typed, dragged or removed.
     virtual int CountResultsChangedByInput();
     virtual int CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedFinishedTeams(cell.Key);
@@ -74,13 +73,13 @@ protected:
     // When these functions are called, the class is KatDB's current record and has just been read.
     // The caller shows engine errors, and then rebuilds the board.
 
-    // Stores the panel's validated values. If IsInMoveMode(), moves all classes that have the moved
-    // time. Runs in a transaction, so it must not show messages.
+    // Stores the panel's validated values. If IsInMoveMode(), all classes with the same old time
+    // get the new time. Runs in a transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     // Removes the time of the key's leg. The mass restart board removes those of all legs.
     virtual void RemoveStoredTimes(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
-    // cell.Zeit is Zeit::Keine if the class had no time.
+    // `zeit` is the cell's new time. cell.Zeit is the old one, or Zeit::Keine.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
     virtual void CheckAfterDrop() {} // called when the panel shows the cell
     // Returns a translated warning if moving a start from `formerZeit` to `newZeit` changes other
@@ -156,7 +155,7 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowCellInPanel(const TBoardCell* cell);
-    // Returns whether the user is moving a time of this class.
+    // Returns whether the class has the time that the user is moving, and so moves too.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int movedZeit);
 
@@ -169,7 +168,8 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Counts the teams with a finish on the key's leg or later, in all classes whose time changes.
+    // Counts the teams that have finished the key's leg or a later one, in the key's class and in
+    // all classes for which IsMovedAlong() is true.
     int CountAffectedFinishedTeams(TBoardKey key) const;
     void AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit);
 

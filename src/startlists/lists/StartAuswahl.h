@@ -1,5 +1,5 @@
 // Base of report windows in which the user selects start times, classes or legs. A window defines
-// its selection in the constructor. WriteRecord() gets the key of each selected row.
+// its selection in the constructor. WriteRecord() is called with the key of each selected row.
 #pragma once
 
 #include "data/race/RaceKat.h"

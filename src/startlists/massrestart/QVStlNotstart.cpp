@@ -169,8 +169,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // Runners assigned to a mass restart need its time, so it can't be removed. Legs with a chasing
-    // start are an exception: the restart list shows runners without a start time.
+    // Refuses to remove the time of a mass restart to which runners are assigned, except on legs
+    // with a chasing start.
     for (const auto& [team, lNr] : StartsFixedToNotstart(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;

@@ -148,7 +148,7 @@ QString TQVStlOrganisationKatForm::WarningBeforeSave(int formerZeit, int newZeit
                                                                  : MLText(StartAfterRaceDayText);
 }
 
-// Returns the mass restarts and chasing starts of each class whose first start changes.
+// Lists the mass restarts and chasing starts of each class whose first start moves to newZeit.
 QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int formerZeit,
                                                            int newZeit) {
     QStringList kats;

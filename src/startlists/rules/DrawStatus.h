@@ -41,12 +41,10 @@ struct TStartRow {
 std::vector<TStartRow> RowsOfTeamsAndNumberGaps(const TStartKat& kat, bool isNumberedByKat,
                                                 const std::set<int>& nrsOfOtherKats = {});
 
-// Computes the new numbers after the team of row `from` was dragged to row `to`. Returns an empty
-// list if the move isn't possible.
+// Computes the new bib numbers if the user drags the team of row `from` to row `to`. Returns an
+// empty list if the move isn't possible.
 //
-// - A team whose number is missing or wrong replaces a vacant place in the target row.
-// - Otherwise, if another team has the target number, the teams between the two rows move by one
-//   number.
-// - If the dragged team had no number, the teams from the target row to the nearest free number of
-//   the class move instead.
+// - If the target row is a vacant place, a team whose number is missing or wrong replaces it.
+// - Otherwise, the team in the target row and its neighbours move by one number to make room. The
+//   last of them gets the dragged team's old number or, if it had none, the nearest free number.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

@@ -72,6 +72,6 @@ struct TFixedStart {
 };
 std::vector<TFixedStart> StartsFixedToNotstart(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the class's mass restarts, and releases the runners assigned to them. Runners of a leg
-// with a chasing start stay assigned: the restart list reports that they lack a start time.
+// Removes the times of the class's mass restarts, and releases the runners assigned to them. On
+// legs with a chasing start, runners stay assigned, and are listed without a start time.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

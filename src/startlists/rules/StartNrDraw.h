@@ -4,8 +4,8 @@
 //     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
-// If a command throws, all numbers and vacant places stay. Printed maps stay with the bib numbers
-// (StartNrKombis.h).
+// If a command throws, it changes nothing. Maps are printed by bib number, so a team's forkings
+// change with its number (StartNrKombis.h).
 #pragma once
 
 #include "base/Errors.h"
@@ -69,8 +69,8 @@ public:
     // Creates or deletes vacant places until the class has its planned number. Prefers to delete
     // places without a runner. Returns the number of created places, negative for deleted ones.
     int AnpassenVakant(int katNr);
-    // Creates or deletes vacant places as planned. Then draws the class's bib numbers from nextNr
-    // on, and sets nextNr to the number after the last one.
+    // Adjusts the vacant places like AnpassenVakant(). Then draws the class's bib numbers from
+    // nextNr on, and sets nextNr to the number after the last one.
     void LosKategorie(int katNr, int& nextNr);
     // Moves the class's bib numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.

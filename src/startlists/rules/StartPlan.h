@@ -14,8 +14,8 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> NotstartAndRestartTimes(const TRaceKat& kat);
-// Returns the leg's time in `zeiten`. If it has none, returns the class's nearest start time up to
-// this leg. A time that the user types gets the day of the returned time.
+// Returns the leg's time in `zeiten`. If it is missing, returns the class's preceding start. If the
+// user types a time of day, the returned time tells the day.
 int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // What happens to the later starts of a class if its first start changes.

@@ -1,4 +1,4 @@
-// The names of databases in settings and input fields: a folder in any spelling, or "Memory".
+// Database names in settings and input fields: a folder or "Memory".
 #pragma once
 
 #include <QString>
@@ -10,9 +10,9 @@ bool IsMemoryDatabase(const QString& name);
 // Returns the standard spelling of a folder: "/" between its parts and none at the end.
 QString NormalizeFolder(const QString& path);
 
-// Ignores letter case and the spelling of folders.
+// Treats "\" as "/". Ignores letter case and a "/" at the end.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Returns the path for a name that no TKarteiDatabase has: an absolute path, "Memory" or, for any
-// other name, the current folder.
+// Returns the path for a name that belongs to no TKarteiDatabase object. Makes a path absolute, and
+// keeps "Memory". For other names, returns the current folder.
 QString UndeclaredDatabasePath(const QString& name);

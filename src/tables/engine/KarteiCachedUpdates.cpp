@@ -77,7 +77,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     end.Run();
 }
 
-// Throws while the engine applies the changes, since it uses the dataset's cursors.
+// Keeps event handlers from closing or refreshing the dataset while the engine uses its cursors.
 void TKarteiDataSet::CheckNotApplying() const {
     if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
 }
@@ -158,8 +158,8 @@ std::optional<int> TKarteiStore::FindSlotInCopy(int id) {
     return {};
 }
 
-// Switches from the copy that holds cached updates to the table, and finds the record in the table.
-// If the table doesn't show the record, finds its neighbour by key.
+// Shows the table again instead of its copy, which holds the cached updates. Then goes to `record`
+// or, if the table doesn't show it, to the nearest key.
 void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());

@@ -25,8 +25,8 @@ enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
 // message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// An object that the application can attach to a dataset. Belongs to one dataset at a time, and
-// must outlive it.
+// An object that the application attaches to a dataset for its own use. Belongs to one dataset at a
+// time, and must outlive it.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;
@@ -53,7 +53,7 @@ public:
     // open only because opening it is slow on a share.
     bool ClosesWithOthers = false;
 
-    // Returns nullptr while the dataset is closed and isn't using the database.
+    // Returns nullptr if the dataset is closed, except for a prepared query.
     TKarteiDatabase* Database() const { return database_; }
     TKarteiSession& Session() const;
 
@@ -91,11 +91,11 @@ public:
     void SetAutoDisplayLabels(bool value);
 
     int KeySize() const; // bytes of a key of the active index; 0 for a query or while closed
-    // Number of records in each read from the disk.
+    // Records per read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records in each reply of a server. Later changes to them show only after another
-    // reply.
+    // Records that a server sends at once. Until the next request, the dataset doesn't notice
+    // changes to these records.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 

@@ -100,7 +100,7 @@ void TKarteiDatabase::DisconnectDataSets() {
     failure.Raise();
 }
 
-// Increases the use count first, since closing the last table could otherwise delete the database.
+// Increases the use count first, since closing the last table could delete this object.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();

@@ -33,8 +33,8 @@ public:
     int Size() const { return size_; }              // as in TFieldDef
     void SetSize(int value);                        // throws if the type can't have this size
 
-    // Convert to a field of the dataset or of the engine. The engine cuts the name after 60
-    // characters, and every other text after 100.
+    // Convert to a field definition of the dataset or of the engine. The engine cuts the name after
+    // 60 characters, and the other texts after 100.
     TFieldDef ToFieldDef() const;
     kartei::TKarteiFieldDefinition ToEngine() const;
 

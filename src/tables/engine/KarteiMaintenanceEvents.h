@@ -27,7 +27,7 @@ public:
         OnDataLost;
 
 protected:
-    // The type of the engine's handlers, whose texts are 8-bit.
+    // The engine's type for a handler with these parameters. It has std::string for QString.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,

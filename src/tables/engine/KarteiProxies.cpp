@@ -11,7 +11,7 @@ using namespace kartei;
 
 namespace {
 
-// Closes what event handlers have left open in Session, before the engine's session is deleted.
+// The session object that event handlers get. Its destructor closes what handlers have left open.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 
@@ -39,13 +39,13 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While an event handler runs, the session gets its passwords from the proxy's OnPassword, if set.
 TKarteiSession& TKarteiSession::EnsureProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
         proxy.Close();
         proxy.BindHandle(session);
     }
+    // While an event handler runs, the engine asks the proxy's OnPassword for passwords, if set.
     if (session.InsideEngine()) {
         session.OnPassword = [&proxy, former = session.OnPassword] {
             return proxy.OnPassword ? proxy.OnPassword(proxy) : former && former();

@@ -6,8 +6,7 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. When an edit begins, the dataset copies the record
-// with Assign(). The copy then reads the engine's old record.
+// Reads and writes the engine's record directly.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
@@ -21,6 +20,7 @@ public:
         Column(field).SetValue(owner_.cursor_, owner_.shown_.Record, value);
         owner_.modified_ = true;
     }
+    // Called when an edit begins, to save the old values. The engine has them in OldRecord.
     void Assign(const TStoreRecord&) override { IsOld = true; }
 
     bool IsOld = false;

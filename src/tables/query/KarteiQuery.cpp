@@ -95,8 +95,8 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) HandleMasterChange(dcRecords);
 }
 
-// Runs the query again for the master's new record or values. Ignores new values while the query
-// edits a record, since its handlers may set them.
+// Runs the query again if the master has another record or new values. But new values don't
+// interrupt an edit in the query.
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
