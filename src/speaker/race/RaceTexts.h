@@ -25,8 +25,7 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // All times count from the class's start: the time now, the leg's start, and the leading team's
-    // time.
+    // Times count from the class's start: the time now, the leg's start, the leading team's time.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -164,7 +164,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     KataktLeader = gesamt.ComputePlacesAndBestTime();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
-        // Counts runners who have finished, even if their card isn't read yet.
+        // Also counts runners whose card isn't read yet.
         if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig;
         if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
     }

@@ -168,8 +168,8 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Counts the teams that have finished the key's leg or a later one, in the key's class and in
-    // all classes for which IsMovedAlong() is true.
+    // Counts the teams that have finished the key's leg or a later one, in the key's class and all
+    // classes for which IsMovedAlong() is true.
     int CountAffectedFinishedTeams(TBoardKey key) const;
     void AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZeit, int newZeit);
 

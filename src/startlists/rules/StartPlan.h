@@ -14,8 +14,8 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> NotstartAndRestartTimes(const TRaceKat& kat);
-// Returns the leg's time in `zeiten`. If it is missing, returns the class's preceding start. If the
-// user types a time of day, the returned time tells the day.
+// Returns the leg's time in `zeiten` or, if it is missing, the class's preceding start. If the user
+// types a new time of day, it gets the day of the returned time.
 int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // What happens to the later starts of a class if its first start changes.

@@ -7,7 +7,7 @@ inline constexpr const char* MemoryDatabaseName = "Memory";
 
 bool IsMemoryDatabase(const QString& name);
 
-// Returns the standard spelling of a folder: "/" between its parts and none at the end.
+// Returns the folder with "/" between its parts and none at the end.
 QString NormalizeFolder(const QString& path);
 
 // Treats "\" as "/". Ignores letter case and a "/" at the end.

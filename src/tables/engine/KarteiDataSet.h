@@ -1,5 +1,4 @@
-// The common base of tables and queries. Shows the records of an engine cursor, which the derived
-// class opens.
+// Base of tables and queries. Shows the records of an engine cursor, which the derived class opens.
 //
 // Cached updates collect changes and store them together:
 //

@@ -1,4 +1,4 @@
-// Events during work on whole tables. TSelf is the class of the sender.
+// Events during work on whole tables. TSelf is the sender's class.
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
@@ -27,13 +27,13 @@ public:
         OnDataLost;
 
 protected:
-    // The engine's type for a handler with these parameters. It has std::string for QString.
+    // The engine's type for a handler with these parameters, but std::string instead of QString.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,
                                               const std::string&, TValues>...)>;
-    // Returns a handler for the engine that calls `event`. If `event` isn't set, returns nullptr,
-    // since the engine treats data losses differently without a handler.
+    // Returns a handler for the engine that calls `event`, or nullptr if `event` isn't set: without
+    // a handler, the engine treats data losses differently.
     template <class... TValues>
     TForwarded<TValues...> Forward(const std::function<void(TSelf&, TValues...)>& event) {
         if (!event) return nullptr;
