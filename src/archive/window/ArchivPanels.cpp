@@ -86,7 +86,8 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
     next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
-// If the focus is in a panel, it stays there: the check may have focused a wrong field.
+// If the focus is in a panel, leaves it there: the check may have moved the focus to a field with
+// an error.
 void TOLArchivBearbeitenForm::FocusAfterCheck() {
     for (const TDetailPanel* panel : Panels()) {
         if (panel->isAncestorOf(focusWidget())) return;

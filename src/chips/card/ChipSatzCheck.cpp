@@ -132,7 +132,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// Sorts credited punches into the order of the controls. The course may have changed since.
+// Sorts credited punches into the order of the controls, since the course may have changed after
+// they were credited.
 void TChipSatz::MoveCreditedPunchesIntoPlace() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

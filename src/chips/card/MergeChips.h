@@ -10,8 +10,8 @@
 // CheckMergeChipTeam). If chip2 belonged to a reserve team, deletes this team. The caller has to
 // update the runner's result.
 //
-// chip1 needs the runner's IdNr, course and spare controls. If a runner already has chip2 in the
-// table Chip, chip2 needs his IdNr.
+// Before the call, set the runner's IdNr, course and spare controls in chip1. If chip2 is already
+// stored for a runner, set this runner's IdNr in chip2.
 //
 // If the function throws, tables and cards are unchanged. Refresh open datasets afterwards.
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,

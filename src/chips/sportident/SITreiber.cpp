@@ -105,8 +105,6 @@ bool TSITreiber::HasStationUsbId(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// If LastAddress is set, the next start reads all later punches from the station's memory. Clears
-// LastAddress unless a punch may be lost, since later punches may be mere tests.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -116,6 +114,9 @@ void TSITreiber::HandlePortClosed() {
     state.IsCardRead = false;
     state.Access = 0;
     state.LostAddress = -1;
+    // If LastAddress is set, the next start reads the punches after this address from the station's
+    // memory. That is only wanted if a punch may be lost: punches made while the port is closed may
+    // be mere tests.
     if (!state.MayHaveLostPunch) state.LastAddress = -1;
 }
 
@@ -481,8 +482,9 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches lost between the last received punch and `address`. A station may report a
-// punch's own address or the next one, so the request includes lastAddress.
+// Requests the punches that were lost between the last received punch and `address`. The request
+// includes lastAddress, which the station reported with the last received punch. Some stations
+// report the address after a punch, so a lost punch may be stored there.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

@@ -25,11 +25,12 @@ public:
     // Adds an empty place for an extra runner. Returns its LNr.
     int AppendXtraPlace(TStaffel& staffel, int leg);
 
-    // Stores the forking for the runner at lNr, in all his records. If no map is printed for him,
-    // stores it for the leg's first runner instead.
+    // Stores the forking `kombi` for the runner at lNr, in all his records. If no map is printed
+    // for him, stores it for the leg's first runner instead.
     //
-    // Extra runners without a forking of their own get the first runner's forking. If he has none
-    // of his own, they get the forking of the runner at lNr.
+    // Extra runners without a forking of their own get the same forking as the leg's first runner.
+    // If this import hasn't stored a forking for the first runner yet, these extra runners get
+    // `kombi`.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records: the leg's own and an extra runner's.

@@ -101,9 +101,11 @@ QList<int> TVerteilungImport::ComputeLNrOrderOrReject(TStaffel& staffel, int leg
         if (!isRepeated && runner.MapNr > 0) (runner.IsNobody ? leere : lNrs) += runner.LNr;
     }
     const bool hasFirst = hasFirst_.contains({staffel.StartNr, leg});
-    // The readout may have moved another runner into the leg's first place, so runner 1 is unknown.
+    // When a card was read, another runner may have become the leg's regular runner. So nobody
+    // knows whom the file means by runner number 1, and the line is rejected.
     if (hasFirst && isRead) Reject("Auf dieser Strecke ist schon ein Chip gelesen");
-    // The leg's first place is number 1, even if it was empty at the export and the file lacks it.
+    // If the file has no runner number 1 for this leg, the leg had no regular runner at the export.
+    // Adds the regular runner's LNr at the front, so that number 2 is the first extra runner.
     if (!hasFirst && lNrs.value(0) != leg) lNrs.prepend(leg);
     return lNrs + leere;
 }

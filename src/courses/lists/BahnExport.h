@@ -4,5 +4,6 @@
 #include "tables/dataset/Dataset.h"
 
 QString GetBahnCSVHeader();
-// bahnTeilDB must be sorted by part and variant. It is filtered to this course afterwards.
+// bahnTeilDB must be sorted by part and variant. The function filters it by bahnNr, and leaves this
+// filter set.
 QString GetBahnCSVRecord(int bahnNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB, TDataSet& katDB);

@@ -10,12 +10,14 @@
 
 // Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Returns whether no course uses the code. Codes below 10 are start stations, all others controls.
+// Returns whether no course uses the code. If the code is below 10, checks only the start stations
+// of the courses, otherwise only their controls.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // In simple mode, also sets the number of parts to 1.
 void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks for confirmation if the change deletes control lists of parts or variants.
+// Asks for confirmation if the user's change of the course deletes control lists of parts or
+// variants.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether more than a name, length or climb has changed.
 bool NeedsChipRecheck(const TDataSet& table);

@@ -11,12 +11,14 @@
 bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                    const TBahnDef& bahn);
 // Stores the forkings of teilnDB's current team. `texts` has a forking for each leg, from leg 1.
-// All runners of a leg get its forking, except those who keep their own (KeepsOwnKombi).
+// Each runner gets the forking of his leg, with two exceptions:
 //
-// - Call this inside a transaction, since it may throw halfway.
-// - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different forkings, a runner without a forking gets none. If such
-//   a leg has a result, none of its forkings changes.
+// - Some runners keep their own forking (KeepsOwnKombi).
+// - If the runners of a leg already have different forkings, runners without a forking stay without
+//   one. If this leg also has a result, all its forkings stay as they are.
+//
+// Call this inside a transaction, since it may throw halfway. Leaves teilnStDB filtered to the
+// team's runners.
 void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                     const QList<TBahnDef>& legs);
 

@@ -210,9 +210,9 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, converts a variant's number or the name on its map to a text such as "#3". If the
-// user types "3", but the map of variant 3 shows another number, returns "3": the check then asks
-// for "#".
+// In simple mode, converts a variant's number or the name on its map to a text such as "#3". But
+// "3" is ambiguous if the map of variant 3 shows another number. Then returns "3" unchanged.
+// CheckAndConfirmKombis() rejects this text, and the user must type "#3" if he means variant 3.
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

@@ -9,8 +9,9 @@ class TFileSwap;
 // Merges the log folder `from` into the log folder `to`. The files in `to` change when the caller
 // commits `swap`. Throws EFileError or EDatabaseError.
 //
-// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h). It
-// finds its logs by name, so only damaged logs are then renamed.
+// Set isTargetSharedWithOtherWKs if another competition uses the folder `to` too (LogVerzWKs.h).
+// The logs in `to` then keep their names unless they are damaged, since the other competition finds
+// its logs by name.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetSharedWithOtherWKs = false);
 

@@ -212,8 +212,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // Normally, the backup was extracted when the user chose it. If there is no extracted copy,
-    // extracts the backup now.
+    // If the backup wasn't extracted when the user chose it, extracts it now.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

@@ -13,6 +13,5 @@ void RemoveWKFromLogVerz(const QString& wkVerz);
 // Returns whether another competition uses the log folder of `wkVerz`. Also returns true if a
 // competition's disk isn't connected, or if the folder's list of competitions can't be read.
 bool HasLogVerzOtherWKs(const QString& wkVerz);
-// Adds the competitions listed in fromLogVerz to the list in toLogVerz. Call this after merging the
-// other files.
+// Adds the competitions listed in fromLogVerz to the list in toLogVerz.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

@@ -126,7 +126,7 @@ bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
-    // Ignores extra runners with a result code: they don't count for the team.
+    // Ignores punches of extra runners who aren't classified: they don't count for the team.
     const TRaceRunner* const own = HasXtra(lNr) ? Runner(lNr) : nullptr;
     const auto isOut = [&](const TRacePunch& punch) {
         if (!own || punch.ChipNr <= 0 || punch.ChipNr == own->ChipNr) return false;

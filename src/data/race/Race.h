@@ -182,9 +182,12 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last chasing start up to leg `lNr`, with the leader's total before it. Calculates
-    // this total from the start of each team for which `counts` returns true. If the results
-    // differ, returns the most frequent one. On a tie, `choice` decides.
+    // Returns the last chasing start up to leg `lNr`, with the leader's total before it.
+    //
+    // In a chasing start, each team starts as long after the leader as it was behind him. So the
+    // start and the total of any team give the leader's total. If the teams give different values,
+    // returns the most frequent one. On a tie, `choice` decides. Uses only teams for which `counts`
+    // returns true.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

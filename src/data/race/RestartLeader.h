@@ -1,4 +1,5 @@
-// Finds the leading team's total before a chasing start, even if it was corrected later.
+// Finds the total that the leading team had when a chasing start was calculated. Later corrections
+// of this team's result don't change the total.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,15 +14,17 @@ public:
     // if either is missing.
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
-        // Each team starts as much later as it was behind.
+        // The leader starts at restartZ_, and each other team later by its gap to the leader. So
+        // the team's total without this gap is the leader's total.
         const int leader = gesamt - (start - restartZ_);
         TVotes& sign = votes_[leader];
         ++sign.Teams;
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leading team's total that Add() found most often, or Zeit::Keine without any
-    // team. On a tie, prefers that of a team that started first, then the latest one.
+    // Returns the leader's total that Add() found most often, or Zeit::Keine if it found none. On a
+    // tie, prefers a total found from a team that started first. Otherwise returns the total found
+    // last.
     int Gesamt() const { return gesamt_; }
 
 private:

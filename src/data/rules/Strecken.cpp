@@ -194,8 +194,9 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// If the runner is both regular and extra runner, moves to his other record. Returns false if no
-// other record has the key `laeufer`.
+// A runner can be both regular and extra runner of a leg, with a record for each. Moves teilnStDB
+// from one of these records to the other. The other record must have the key `laeufer`. Returns
+// false if there is no such record.
 bool LocateDuplicateRecordWithKey(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -266,8 +267,9 @@ static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& run
     if (!LocateDuplicateRecordWithKey(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the runner was removed, both records are empty places now. Only the regular runner's
-    // record keeps the result.
+    // If the runner was removed, both his records are empty places now: the regular runner's and
+    // the extra runner's. Clears the result in the extra runner's record. The regular runner's
+    // record keeps its result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -322,9 +324,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Stores the regular runner's result `strecke` in his other record, that of an extra runner.
-// Creates this record if it is missing, and moves `runners` to it. If he has no name, uses any
-// record without name and result.
+// The regular runner of a leg can have a second record, as an extra runner. Stores his result
+// `strecke` in the second record, and moves `runners` to it. Creates the second record if it is
+// missing. If the runner has no name, uses any extra runner's record without name and result.
 void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
                              const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);

@@ -72,8 +72,9 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // For the functions below, the runner and his team must be the current records of their tables.
 // katDB moves to the team's class.
 
-// Saves the regular runner's result in an extra runner's record, in case another runner counts for
-// the team later. Does nothing on legs without extra runners.
+// If the leg allows extra runners, copies the regular runner's result to his second record, as an
+// extra runner. So the result isn't lost if another runner counts for the team later. Creates the
+// second record if it is missing.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner count for the team, with his finish and read card. The leg's
@@ -82,8 +83,10 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Call this after the current runner's card number has changed from altChipNr. If he is both
-// regular and extra runner, copies the new number to his other record. If chipDB is null, read
-// cards stay as they are.
+// regular and extra runner, copies the new number to his other record.
+//
+// If chipDB is set, also copies his read card to the other record. If deleteChip is set too,
+// deletes the other record's read card instead.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 

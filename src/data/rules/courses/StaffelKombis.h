@@ -1,8 +1,9 @@
 // The forkings of a team's runners.
 //
-// If several runners run a leg, each has a map. Maps are numbered in the order of the places in the
-// team. An empty place before an occupied one (from an IOF XML import) has no map. If all maps of
-// the leg have the same forking, the empty place has it too.
+// If several runners run a leg, each has a map. The leg's maps are numbered in the order of the
+// runners' records. An IOF XML import may leave a record without a runner before other runners'
+// records. This record has no map, but if all maps of the leg have the same forking, it gets this
+// forking too.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
