@@ -158,8 +158,8 @@ void TKarteiCursor::ResolveCrashedInserts() {
     }
 }
 
-// Completes an insert into a free slot after a crash. Free slots form a linked list. The new record
-// has overwritten its slot's link, so the rest of the list is lost.
+// Completes an insert into a free slot after a crash. Free slots form a linked list, and the new
+// record has overwritten its slot's link. So empties the list: the other free slots stay unused.
 void TKarteiCursor::ResolveCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
@@ -181,8 +181,8 @@ void TKarteiCursor::ResolveCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // After the crash, the user has entered the same data again. Discards the unfinished
-        // record.
+        // Another record has the same key: after the crash, the user has entered the data again.
+        // Discards this record, which the crash has left unfinished.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -99,8 +99,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares upper-case words. They can still contain "ß", which has no capital letter. It equals
-// "SS" only if letter case is ignored.
+// Compares two upper-case words. If there is a locale, ignores letter case nevertheless: the words
+// can still contain "ß", which otherwise wouldn't equal "SS".
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }

@@ -55,7 +55,8 @@ private:
     int FSize = 0;
 };
 
-// In a record of parameters, replaces a long value, which is in TKarteiParamBlobs.
+// Stands in a record of parameters instead of a long value. The value itself is in
+// TKarteiParamBlobs.
 struct TKarteiBlobSlot {
     std::int32_t Length;
     std::int32_t Position;

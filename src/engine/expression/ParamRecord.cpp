@@ -8,7 +8,6 @@ namespace kartei {
 
 namespace {
 
-// Returns the text's length without the terminating zero and, if `trims`, without trailing blanks.
 std::size_t TextLength(const std::uint8_t* data, std::size_t size, bool trims) {
     std::size_t length = strnlen(reinterpret_cast<const char*>(data), size > 0 ? size - 1 : 0);
     while (trims && length > 0 && data[length - 1] == ' ') --length;

@@ -41,9 +41,9 @@ public:
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // These functions return 0 or the engine's error code. Several users can open the same file. If
-    // one of them opens it exclusively, the second OpenFile() returns KARTEI_OSEACCES, unless
-    // `mode.IgnoresExclusive` is set.
+    // These functions return 0 or the engine's error code. Several users can have the same file
+    // open, but not if one of them wants it exclusively: then OpenFile() returns KARTEI_OSEACCES,
+    // unless `mode.IgnoresExclusive` is set.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

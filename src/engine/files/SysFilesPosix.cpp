@@ -95,8 +95,9 @@ TProtocol ProtocolOf(const std::string& folder) {
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
-    // If a file is opened twice in a row with the same flags, an SMB client reuses the handle. So
-    // opens the file with other flags in between.
+    // If a file is opened twice in a row with the same flags, an SMB client reuses the first
+    // handle, and both users share it. To get a new handle, opens the file with other flags in
+    // between.
     const bool needsOther = protocol == SMB && !(flags & O_EXCL);
     const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
     if (needsOther && !other) return TOpenedFile();

@@ -15,9 +15,9 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // A night race may have the date of its second day by mistake. Its cards are then read more
-    // than half a day before the zero time. raceBegin_ leaves these moments out, so that
-    // EarliestRaceMoment() accepts punches from before midnight.
+    // If a night race has the date of its second day by mistake, its cards are read more than half
+    // a day before the zero time. EarliestRaceMoment() recognises such a card, since it was read
+    // before raceBegin_, and accepts its punches from before midnight.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -98,8 +98,9 @@ QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Clocks may be fast, so the limit is an hour after `read`. In a race of up to 24 hours, it is at
-// most 11 hours after the zero time: if the zero time is 10:00, 9:55 must not mean 21:55.
+// Returns the latest moment that a time without am or pm can mean. This is an hour after `read`,
+// since clocks may be fast. In a race of up to 24 hours, it is also at most 11 hours after the zero
+// time: if the zero time is 10:00, 9:55 must not mean 21:55.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -113,7 +114,8 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
-    // A weekday fits every week. If the card was read after the race, tries the race's week, too.
+    // The punch has only a weekday, no date. If it was read after the race, it may be from the week
+    // of the race, not only from the week before it was read.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }

@@ -200,7 +200,8 @@ int TStempelZeiten::ZielFromRadioOrFinishLog(int lNr, int start, const TChipOpti
     return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
-// Returns whether `ziel` differs from the stored finish. With correctsIt, always stores `ziel`.
+// Returns whether `ziel` differs from the stored finish. If `correctsIt` is set, stores `ziel` even
+// if it is the same: this also updates the starts of later legs.
 bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;

@@ -28,8 +28,8 @@ public:
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
     // Returns the runner's finish, or std::nullopt if he has no card. If finishes don't come from
-    // cards, this is `ziel`. If the new settings select another finish punch and `store` is set,
-    // stores the corrected card.
+    // cards, returns `ziel`. If the user has changed the timing settings so that another punch is
+    // the finish punch, and `store` is set, also stores the corrected card.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int idNr, int start, int ziel, bool store)>;
 
