@@ -96,8 +96,8 @@ TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
     // If a file is opened twice in a row with the same flags, an SMB client reuses the first
-    // handle, and both users share it. To get a new handle, opens the file with other flags in
-    // between.
+    // handle. Then one user who closes the file releases the other's locks, too. To get a new
+    // handle, opens the file with other flags in between.
     const bool needsOther = protocol == SMB && !(flags & O_EXCL);
     const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
     if (needsOther && !other) return TOpenedFile();

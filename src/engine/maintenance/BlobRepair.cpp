@@ -52,8 +52,8 @@ struct TKarteiBlobRepair::TContent {
     std::int64_t Total = 0; // as stated in the first block
     std::int64_t Count = 0; // bytes in the blocks read so far
 
-    // The first block that is too short for the BLOB's stored total length. If this length is
-    // wrong, the BLOB ends with this block.
+    // The first block that isn't full although, by the BLOB's stored total length, more data should
+    // follow. If the stored total length is wrong, the BLOB ends with this block.
     int LastBlock = 0;
     int LastLength = 0;
     std::int64_t CountToLast = 0;

@@ -68,7 +68,6 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// Converts the field definitions. Throws if they are invalid.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);

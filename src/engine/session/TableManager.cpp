@@ -94,9 +94,8 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // RunBetweenWrites() first undoes an unfinished write. Other PCs can't do this once the data
-    // file is open exclusively. Read the file after releasing the journal's lock: the user may have
-    // to enter a password.
+    // Opens the data file within RunBetweenWrites(), which first undoes an unfinished write. Once
+    // the file is open exclusively, other PCs can't undo this write.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -104,6 +103,8 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
                                     AnsiToUtf8(FTableName));
         FDataFile.TKarteiEngineFile::OpenFile();
     });
+    // Reads the file. The user may have to enter a password. Other PCs can write meanwhile, since
+    // the journal is no longer locked.
     FDataFile.OpenFile();
     if (!Exclusive && !FDataFile.MarkedReadOnly())
         FTableManagerLocks = &FDatabaseManager.LockManager().AddTable(FTableName);

@@ -36,8 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // If the table has a data file, leave it there. Undo only the steps before the one that renamed
-    // the old data file.
+    // The last step gives the new data file its name. If a file with this name exists, either all
+    // steps were done, or it is still the old data file. If it is the old one, undo only the steps
+    // before the one that renames it.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return; // all steps were done
@@ -53,8 +54,9 @@ std::size_t TKarteiRenames::FindStepThatFrees(const std::string& name, std::size
     return step;
 }
 
-// Returns whether the step was done. Undo all later steps first. Even if a file has the new name,
-// it may be an older one that an earlier step hasn't renamed.
+// Returns whether the step was done. Call this only after all later steps are undone. A file with
+// the new name is no proof: it may be the former file of that name, which an earlier step should
+// have renamed.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = FindStepThatFrees(FSteps[step].To, step);

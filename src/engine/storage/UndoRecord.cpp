@@ -158,8 +158,8 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
     return true;
 }
 
-// Returns true if a write after the recorded one has begun. A write first changes only the header's
-// stamp.
+// Returns whether the header, apart from its stamp, is as the recorded write left it. If only the
+// stamp differs, a later write has begun but changed nothing else yet.
 static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -7,8 +7,8 @@
 // The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate: iaUpdate
-// replaces all values, iaAddUpdate only those that are new in the file.
+// Selects the action of the last entry import. If that was iaUpdate, selects iaAddUpdate instead,
+// which replaces only the values that have changed in the file since then.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
 void AddDisabledTeamActionChoice(TImportChoice& choice, TControlPlace to);

@@ -172,8 +172,7 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team, asks the user to confirm unusual values, and completes the team's record,
-    // but doesn't store it.
+    // Asks the user to confirm unusual values. Doesn't store the team.
     void CheckConfirmAndCompleteTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsOnEmptyNewRecord() const override;
@@ -205,7 +204,8 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // the team's fee, before the user types another one
-        // Set by SetFeeAndPaidForTakenPlace(), so that it marks the team as paid only once.
+        // Whether the team has taken a vacant place in this edit. If so,
+        // SetFeeAndPaidForTakenPlace() has already run and doesn't mark the team as paid again.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;

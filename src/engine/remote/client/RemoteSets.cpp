@@ -190,8 +190,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The client answers for all callback filters together whether a record passes. Without
-        // this filter the answers change, so makes the server ask again.
+        // The server asks the client once per record, for all callback filters together. One of
+        // them is now inactive, so the former answers may be wrong: makes the server ask again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

@@ -17,7 +17,8 @@ static bool CanRewriteAsFilter(const TKarteiExprToken& token, const TKarteiTable
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewriteAsFilter(*left, target) && (!right || CanRewriteAsFilter(*right, target));
-    // In a query, TRUE equals all numbers except 0. A filter would find only one of them.
+    // Uses no filter to compare a boolean with a number: in a query, TRUE equals every number
+    // except 0, but a filter would find only one number.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
            !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// Returns whether the statement changes a table and joins it once more as `table`. A filter on
-// `table` would have to be rebuilt after each changed row.
+// Returns whether the statement changes a table and joins it once more as `table`. Then callers set
+// no filter on `table`, since it would have to be rebuilt after each changed row.
 static bool IsSecondUseOfTarget(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&

@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens a table's database. A database deletes its statements when its last user closes it. So a
-// statement doesn't count as a user of its own database.
+// Opens a table's database for a statement. The statement doesn't count as a user of its own
+// database. Otherwise, this database would always have a user and never be closed.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
