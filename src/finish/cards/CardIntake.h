@@ -75,7 +75,8 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
 
 // Copies missing punches from the runner's second card to his first one. Stores the second card in
 // a team for additional cards (ReserveTeiln.h) or, if the runner's team has no bib number, in a
-// reserve team. If the second card is stored already, second.IdNr must be its runner's IdNr.
+// reserve team. If the second card is already stored, second.IdNr must be the IdNr under which it
+// is stored.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

@@ -65,8 +65,9 @@ TCandidates RunnersOfHolderTeams(TCardTables& db, const char* field, int chipNr)
     return candidates;
 }
 
-// If a card isn't cleared between two legs, the second runner's card also contains the first
-// runner's punches. So if both stored runs match, returns the runner with fewer punches.
+// If a card isn't cleared between two legs, the second runner's stored card also contains the first
+// runner's punches. So if `card` contains only the first runner's run, it matches both stored
+// cards. In this case, returns the runner whose stored card has fewer punches.
 int FindRunnerWithStoredRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -99,8 +100,9 @@ std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSat
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns the time of the first punch. But if a teammate has run with the card before, returns
-// `start`. His punches are on the card too, so it has two punches at the last control.
+// Returns the time of the first punch. But if another runner has run with the card before, the
+// first punch is his. Then returns `start`. Such a card has two punches at the last control, one of
+// them before `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();

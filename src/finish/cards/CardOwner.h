@@ -24,8 +24,9 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag);
 
-// Returns the runner in the reserve class for whom the card's run is stored, or -1. Also returns a
-// runner whose stored card has only punches from before the race, as they can be overwritten.
+// Returns a runner in the reserve class whose stored card can be replaced by `card`, or -1 if there
+// is none. The stored card has the same number, and either the same run or only punches of former
+// days.
 int FindReserveHolderOfRun(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the

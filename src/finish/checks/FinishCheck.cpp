@@ -179,9 +179,13 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Returns the runner's start if it is sure, otherwise the time when the first runner of the
-// previous leg came back. If all runners of that leg dropped out, returns the mass start. If there
-// is no mass start, returns when the last of them came back.
+// Returns the latest time at which the runner can have started:
+// - his own start, if it is sure
+// - otherwise, the time when the first runner of the previous leg came back
+// - if all runners of the previous leg dropped out, the mass start or, if there is none, the time
+//   when the last of these runners came back
+//
+// If the mass start was earlier than this time, returns the mass start.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassOrChasingStartOf(laeufer);
     const int start = SureStartOf(laeufer);

@@ -49,9 +49,9 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns where a runner without a finish time was last seen: at the finish, if this punch
-    // surely belongs to his run, otherwise at a control, the start or the check. Prefers sure
-    // punches to later ones.
+    // Returns the punch that shows where a runner without a finish time was last seen. A punch that
+    // surely belongs to his run is preferred to a later one that may be from another run. A finish
+    // punch counts only if it is surely his.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;

@@ -70,7 +70,9 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // If the finish time isn't in the finish log, returns Device for a punched time, else Person.
+    // Returns who assigned the finish time to the runner, according to the finish log. If the log
+    // doesn't have this time, returns Device if the runner also punched at the finish at about this
+    // time, otherwise Person.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
     bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 

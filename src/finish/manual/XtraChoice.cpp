@@ -129,18 +129,18 @@ QVariant TXtraChoice::ChosenRunnerOrAbort() {
 
 // Before it aborts, hides the list of runners, so that the next attempt to save shows an updated
 // list.
-void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* runner) {
+void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* teilnStDB) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
                             tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),
                             tvTeilnAusw->FocusedValue(TeilnSt::ChipNr).toInt());
-    if (runner && runner->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
-        GetTeilnStLNr(*runner) == leg && LocateRunnerAgain(chosen, *runner)) {
+    if (teilnStDB && teilnStDB->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
+        GetTeilnStLNr(*teilnStDB) == leg && LocateRunnerAgain(chosen, *teilnStDB)) {
         return;
     }
     const QString name = chosen.Name + ' ' + chosen.Vorname;
     Hide();
-    if (runner) ShowRecordChangedAbort(&form_, name.trimmed());
+    if (teilnStDB) ShowRecordChangedAbort(&form_, name.trimmed());
     ShowRecordDeletedAbort(&form_, name.trimmed());
 }
 

@@ -34,9 +34,10 @@ public:
 
 private:
     QVariant ChosenRunnerOrAbort();
-    // Moves the table `runner` to the chosen runner, even if his IdNr has changed. Aborts if he is
-    // now on another leg, or if `runner` is null because he was deleted.
-    void LocateChosenRunnerOrAbort(TKarteiTable* runner);
+    // Makes the chosen runner the current record of `teilnStDB`, even if his IdNr has changed.
+    // Aborts if he is now on another leg. If he was deleted, pass nullptr: the function then tells
+    // the user and aborts.
+    void LocateChosenRunnerOrAbort(TKarteiTable* teilnStDB);
     QVariant FindRunnerOrAbortIfSeveral(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                         TDataSet& katDB, TDataSet& clubDB, int leg);
     void Show();

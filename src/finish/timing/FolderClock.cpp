@@ -24,9 +24,10 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
     }
 }
 
-// Removes whole periods from the difference, since the folder's clock may be years off. Near half a
-// period, the rest could be positive on one PC and negative on another. So half a period must not
-// be the offset of a time zone.
+// The folder's clock may be years off, so keeps only the remainder of the difference after division
+// by Period. If the remainder is about half a Period, it may be positive on one PC and negative on
+// another, and the PCs would disagree. Clocks are often wrong by the offset of a time zone, so half
+// a Period must not be such an offset.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

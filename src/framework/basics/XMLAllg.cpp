@@ -373,8 +373,8 @@ private:
         qint64 End;
     };
 
-    // Gives Qt each part of the file before Qt needs it. When the root element ends, gives Qt the
-    // whole rest, since Qt wouldn't check text that it gets after that.
+    // Gives Qt each part of the file before Qt needs it. At the end of the root element, gives Qt
+    // the whole rest at once: otherwise Qt would stop there and not notice errors in the rest.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

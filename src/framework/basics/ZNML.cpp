@@ -186,7 +186,8 @@ void TMLTranslator::ReadLanguageList() {
     try {
         file = ReadWholeFile(tableFile_);
     } catch (const EFileError&) {
-        // If the file is unreadable, uses the languages below. SetLanguage() reports the error.
+        // If the file is unreadable, the only languages are Native, Deutsch and English.
+        // SetLanguage() reports the error.
     }
     std::string_view table(file.constData(), file.size());
     const std::string_view head = NextLine(table);

@@ -69,8 +69,9 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // The handlers tell the receiver PC that a runner has lost his finish, or that a row now counts
-    // as one. OnFinishGained isn't called for a row that you correct: send it yourself.
+    // The handlers tell the receiver PC that a runner has lost his finish, or that the time of a
+    // row is now a runner's finish. If you correct a row, OnFinishGained isn't called for this row:
+    // send the finish to the receiver PC yourself.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 

@@ -295,7 +295,7 @@ bool TFinishLog::IsFinishChangedByPerson(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Stores `reassignments`, except for rows whose finish people have corrected. If another PC has
+// Stores `reassignments`, except for rows whose finish was corrected by hand. If another PC has
 // changed one of the rows meanwhile, stores nothing. Returns false if a table or team is locked.
 bool TFinishLog::StoreReassignmentsUnlessLocked(
     const std::vector<TRowChange>& reassignments) noexcept {
@@ -323,8 +323,9 @@ bool TFinishLog::StoreReassignmentsUnlessLocked(
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Matches the times and punches around the row `stored.IdNr` again. Returns the IdNr of the row
-// that has its punch afterwards. If this row was changed, OnFinishGained has already sent it, so
+// Matches the times and punches around the row `stored.IdNr` again. This may move the row's punch
+// to another row and delete the old row. Then returns the IdNr of the row that has the punch now.
+// If the returned row was changed, OnFinishGained has already sent it to the receiver PC, so
 // IsToSend becomes false.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);

@@ -83,14 +83,16 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindLesezeitAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, the leg's number as LNr means whoever counts for the team at the
-    // moment. Replaces this LNr in the row by the runner's own one, such as 201.
+    // On a leg with extra runners, the row's LNr may be only the leg's number, such as 2. Such an
+    // LNr means the runner who counts for the team at the moment. Replaces it by this runner's own
+    // LNr, such as 201.
     void EnsureXtraLNrInRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and elseByDazetag is true,
     // returns the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool elseByDazetag = false);
-    // Returns all runners of a leg that has extra runners, each with an extra LNr, such as 201.
+    // Returns all runners of a leg that has extra runners. If a runner has no extra LNr (such as
+    // 201) yet, gives him one first.
     std::vector<TXtraCandidate> EnsureXtraLNrOfRunners(int startNr, int leg);
 
 private:

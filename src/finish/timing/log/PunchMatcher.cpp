@@ -453,8 +453,9 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // Leaves out a manually paired punch and time if another runner finished within two seconds.
-    // The runners may have punched in the wrong order, which the pairing below can't handle.
+    // The pairing below assumes that runners punch in the order in which they finished. Two runners
+    // who finished within two seconds may have punched the other way round. So if a person has
+    // paired the time and punch of one of them, leaves this time and punch out of the pairing.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

@@ -134,8 +134,9 @@ bool TQVZielZeitnahmeDazeForm::StopAndReportIfSameDevice() {
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
     }
-    // Both drivers have the same device. If one has selected it automatically, because its own
-    // device was unplugged, the other driver must keep running.
+    // Both drivers have selected the same device. If the user chose it, stops both drivers. If a
+    // driver chose it automatically because its own device was unplugged, stops nothing: the other
+    // driver must keep running.
     if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
     HandleDeviceFehler(

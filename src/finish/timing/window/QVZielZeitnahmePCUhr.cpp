@@ -48,8 +48,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
-        // The space bar works as usual while the user is typing text, and on controls other than
-        // check marks. If no control has used the key, `receiver` is the form.
+        // The space bar calls ShowNoTime() in three cases: in an edit whose text is unchanged, on a
+        // check mark, and if no control has used the key. In the last case, `receiver` is the form.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.

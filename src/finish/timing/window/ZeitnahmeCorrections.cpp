@@ -1,4 +1,4 @@
-// Handles typed times, corrections, and bib numbers for the next times.
+// Handles typed and corrected times, and bib numbers that are typed before the runners finish.
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"

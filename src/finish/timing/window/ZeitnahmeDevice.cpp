@@ -231,7 +231,8 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Replaces the device that the other window has selected: it may be the card reader.
+            // Gives the other window this device. The device selected there may be the wrong one,
+            // such as the card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }

@@ -29,17 +29,18 @@ bool WouldHideOtherField(const QWidget& box, const QRect& place, const QWidget& 
     });
 }
 
-// Returns other places for the error: beside the control, after the text in it, and above it.
-std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place,
+// Returns where the error text can be shown if it doesn't fit below the control: beside the
+// control, inside the control after its text, or above the control.
+std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& controlRect,
                                          QSize textSize) {
-    const int middle = place.center().y() - textSize.height() / 2;
-    std::vector<QPoint> places{{place.right() + EdgeDistance, middle}};
+    const int middle = controlRect.center().y() - textSize.height() / 2;
+    std::vector<QPoint> places{{controlRect.right() + EdgeDistance, middle}};
     const auto* edit = qobject_cast<const QLineEdit*>(&control);
-    const int end = place.width() - ButtonRoom - textSize.width();
+    const int end = controlRect.width() - ButtonRoom - textSize.width();
     if (edit && edit->fontMetrics().horizontalAdvance(edit->text()) + ButtonRoom < end) {
-        places.emplace_back(place.left() + end, middle);
+        places.emplace_back(controlRect.left() + end, middle);
     }
-    places.emplace_back(place.left() + 1, place.top() - textSize.height());
+    places.emplace_back(controlRect.left() + 1, controlRect.top() - textSize.height());
     return places;
 }
 

@@ -49,8 +49,9 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Ignores the second click if the first one hit another window. Checks the window's event,
-        // since Qt moves the focus before a control gets the click.
+        // Ignores the second click of a double click if the first click hit another window. Does
+        // this when the window gets the click, not when a control gets it: by then, Qt has already
+        // moved the focus.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -122,9 +123,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form closes, the window that is active now becomes active again. If there is none
-    // or only the main window, uses the owner: a dialog that has just closed may not have activated
-    // it yet.
+    // When this form closes, the window that is active now becomes active again. If no window is
+    // active, or only the main window, the owner becomes active instead: when another dialog has
+    // just closed, the owner may not be active yet.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;
