@@ -134,9 +134,9 @@ protected:
     };
     TDataLines DataLines() const; // without the header
 
-    // Returns whether the file has a line that `check` doesn't reject with Reject(). If not, writes
-    // each line and its reason to the protocol. After other exceptions, the reason is `reason`.
-    // Call this in AcceptFile().
+    // Returns whether `check` accepts at least one line of the file. If not, writes each line to
+    // the protocol, with the reason that `check` passed to Reject(). If `check` threw another
+    // exception, the reason is `reason`. Call this in AcceptFile().
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
     // See TImportTables::EmptyTables. Call it before any other deletion.

@@ -36,7 +36,8 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // If another PC has just added this text to the list, the grid doesn't know the key yet.
+        // If the user has pasted or deleted text, key_ is still the key of the former text. Then
+        // replaces it, and tells the view that the value has changed.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }

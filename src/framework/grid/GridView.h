@@ -121,8 +121,8 @@ public:
     std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit(); // of all columns
 
-    // Columns with a common header. They may be arranged in several lines, one below the other.
-    // Then each record takes several lines.
+    // Columns with a common header. If they are arranged in several lines, each record takes as
+    // many lines.
     struct TBand {
         QString Caption;
         int Width;

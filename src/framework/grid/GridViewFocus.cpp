@@ -177,8 +177,9 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // Another record may have taken the place of the focused one. If the user has typed since, he
-    // hasn't noticed, and is now moving to a wrong record. So that record refuses typing.
+    // If another PC deletes the focused record, another record takes its place. If the user has
+    // typed since then, he hasn't noticed, and the record to which he moves now isn't the one that
+    // he expects. So typing is refused there.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();

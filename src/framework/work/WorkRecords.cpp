@@ -298,7 +298,8 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // The next record has got the focus. The user expects that, so he may edit it at once.
+    // The focus has moved to the next record, as the user expects. Marks this record as seen, so
+    // that he can edit it without a warning.
     WorkGrid->ActiveView()->MarkFocusedRecordAsSeen();
     if (detailView_) detailView_->MarkFocusedRecordAsSeen();
 }

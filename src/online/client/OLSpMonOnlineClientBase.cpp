@@ -88,7 +88,8 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts receiving punches first: the message box about a missing server would delay them.
+    // Starts receiving punches before the message box below, which appears if no server is set.
+    // Otherwise, punches would have to wait until the user closes the box.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
     // Shows no message box if the server doesn't answer. After a crash, a message box would keep

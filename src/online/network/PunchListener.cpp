@@ -126,7 +126,8 @@ private:
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
-    // UnstoredCount() includes the punches of other senders, so this sender has at most that many.
+    // waiting_ may be too high, since it isn't lowered when punches are stored. So limits it to the
+    // number of unstored punches of all senders.
     bool HasTooManyUnstored() {
         waiting_ = std::min(waiting_, listener_.UnstoredCount());
         return waiting_ >= MostWaiting && !readsEverything_;

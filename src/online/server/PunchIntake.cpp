@@ -237,8 +237,9 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the runner already has a punch at this control from another card, removes the runner from that
-// punch. It gets a runner again when its card is read. `punch` gets a new row.
+// If the runner's row for this control has a punch from another card, removes the runner from that
+// row. The caller then stores `punch` in a new row. The old punch gets a runner again when its card
+// is assigned to one.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);

@@ -4,8 +4,9 @@
 //     while (update.Step()) …
 //     seenBefore = update.SeenCards();
 //
-// Checks the cards read or edited since firstLesezeit, or since the update that returned
-// seenBefore. firstLesezeit has no date, so it alone would miss cards read the next morning.
+// Checks the cards read or edited since firstLesezeit, and also all cards that are new or changed
+// since the update that returned seenBefore. firstLesezeit alone isn't enough: it has no date, so a
+// card read the next morning may seem to be older.
 //
 // Between two steps, nothing is locked, and all punches found so far are stored. After an
 // exception, begin a new update.

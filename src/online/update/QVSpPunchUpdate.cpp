@@ -66,7 +66,8 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// Returns a text stored with the time "Chips ab". If the text has changed, the time is cleared.
+// The time "Chips ab" is valid only for one competition and day. So this text is stored with it. If
+// the stored text is another one when the window opens, the time is cleared.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;

@@ -109,7 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The service answered after AskedUpTo, so none of this unit's earlier punches is missing.
+    // When the service sent this answer, it had already received the newest punch of all units. So
+    // none of this unit's punches before the time of that newest punch is missing.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -97,8 +97,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // Restarts the time until the warning "no punches". If ROC has no new punches, its answer
-        // is empty.
+        // If ROC has no new punches, its answer is empty (hrEmpty). So this answer contains new
+        // punches, and the time until the warning "no punches" begins again.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitIdSuffix(), true);

@@ -38,8 +38,9 @@ protected:
     // Translates the German `title`. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
-    // Before the first call, set the label's size in PrintLabelLayout, in the units of `surface`.
-    // This call converts the fields and pictures to these units, and warns if some don't fit.
+    // Sets the surface for the labels. The first call also converts the fields and pictures to the
+    // units of `surface`, and warns if some don't fit. Before the first call, set the label's size
+    // in PrintLabelLayout, in the same units.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;

@@ -20,6 +20,7 @@ struct TMailFile {
 // entry.
 std::vector<TMailFile> MailFilesOfClubs(const TZNReportWriter& report, const TUploadFiles& files);
 
-// Attaches a PDF file directly, and any other file in a new zip archive beside it. Throws
-// EFileError if the file can't be read, or if another report may have overwritten it.
+// Attaches a PDF file as it is. Packs any other file into a new zip archive in the same folder, and
+// attaches the archive. Throws EFileError if the file can't be read, or if another report may have
+// overwritten it.
 void AttachPdfOrNewZip(TMailMessage& message, const TMailFile& file);

@@ -21,8 +21,9 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
-        // Fields at 0, 1, 2 and 3 mm have no gap between them, but are too far apart for one row.
-        // Ends such a row at the first field that is more than SameRow below its top field.
+        // If each field is only slightly lower than the one before (0, 1, 2, 3 mm), no gap ends the
+        // row. If the row gets too high in this way, ends it at the first field that is more than
+        // SameRow below the top field.
         if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
             end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
         }

@@ -5,8 +5,8 @@
 
 // --- Fields of a class, club or address ---
 
-// These fields show the record with the given key, or are empty if there is none. Writing these
-// fields moves the table to this record.
+// These fields show the record with the given key, or are empty if there is none. When the list
+// outputs them, the table moves to this record.
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // The first V110 version with all fields, such as "V110AB". Tables of earlier V110 versions are
-    // rebuilt. If nullptr, no table is rebuilt.
+    // The first V110 format of the link's table that has all fields, such as "V110AB". If the table
+    // has an earlier V110 format, it is rebuilt. nullptr: it is never rebuilt.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };

@@ -25,7 +25,8 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // Times count from the class's start: the time now, the leg's start, the leading team's time.
+    // The parameters are times since the class's start: the current time, the start of the leg, and
+    // the leading team's time at the finish or radio control that the window shows.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

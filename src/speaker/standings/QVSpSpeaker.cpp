@@ -44,8 +44,8 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // Puts the cancel button at the right. The first click of a double click brings back TopPanel,
-    // and the second click hits only the clocks there.
+    // Puts the cancel button at the right, where TopPanel has only clocks. If the user
+    // double-clicks it, the first click brings back TopPanel, and the second one does no harm.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });

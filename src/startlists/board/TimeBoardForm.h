@@ -155,7 +155,8 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowCellInPanel(const TBoardCell* cell);
-    // Returns whether the class has the time that the user is moving, and so moves too.
+    // While the user moves a start time, returns whether the class has a start at this time, and so
+    // moves along.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int movedZeit);
 

@@ -44,7 +44,8 @@ std::vector<TStartRow> RowsOfTeamsAndNumberGaps(const TStartKat& kat, bool isNum
 // Computes the new bib numbers if the user drags the team of row `from` to row `to`. Returns an
 // empty list if the move isn't possible.
 //
-// - If the target row is a vacant place, a team whose number is missing or wrong replaces it.
+// - If the target row is a vacant place, and the dragged team's number is missing or wrong, the
+//   dragged team takes that place.
 // - Otherwise, the team in the target row and its neighbours move by one number to make room. The
 //   last of them gets the dragged team's old number or, if it had none, the nearest free number.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

@@ -56,7 +56,8 @@ struct TNeustartResult {
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass restart
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass restart without a time
-    // IdNrs of teams that now start with their gap, not in the mass restart.
+    // IdNrs of teams that no longer start in the mass restart, but at their own time, by their gap
+    // to the leader.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};

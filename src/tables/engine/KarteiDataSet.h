@@ -93,8 +93,8 @@ public:
     // Records per read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Records that a server sends at once. Until the next request, the dataset doesn't notice
-    // changes to these records.
+    // How many records a server sends in one answer. Until the next request, the dataset doesn't
+    // notice changes to these records.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 

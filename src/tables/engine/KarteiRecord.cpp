@@ -20,7 +20,8 @@ public:
         Column(field).SetValue(owner_.cursor_, owner_.shown_.Record, value);
         owner_.modified_ = true;
     }
-    // Called when an edit begins, to save the old values. The engine has them in OldRecord.
+    // Called when an edit begins, to save the old values. Copies nothing, since the engine keeps
+    // the old values in OldRecord. IsOld makes Value() return them.
     void Assign(const TStoreRecord&) override { IsOld = true; }
 
     bool IsOld = false;
