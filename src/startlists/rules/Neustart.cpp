@@ -154,7 +154,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
         if (getsNewStart && team.IsStillRunning() && !mayBeIncomplete)
             return {TNeustartResult::Incomplete};
         StoreStart(table, team, lNr, start);
-        if (team.Start == Zeit::Notstart && start < Zeit::Keine) {
+        if (team.Start == Zeit::Notstart && start < Zeit::Keine && start <= notstart) {
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;

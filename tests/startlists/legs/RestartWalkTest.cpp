@@ -35,6 +35,10 @@ protected:
         const TNeustartResult result = BerechneNeustart(KatDB, 1, Leg, true);
         EXPECT_TRUE(result.Kind == TNeustartResult::Done ||
                     result.Kind == TNeustartResult::NoRestart);
+        const int notstart = ReadKat(KatDB).Notstart[Leg];
+        for (const int idNr : result.Released) {
+            EXPECT_LE(wk.Value(Teiln::Table, idNr, Teiln::Start(Leg)).toInt(), notstart);
+        }
     }
     void Plan(int zeit, int gap) {
         KatDB.Refresh();
@@ -78,7 +82,7 @@ protected:
         for (int step = 0; step < 12; ++step) {
             switch (Dice(0, 5)) {
             case 0:
-                Plan(Minutes(120, 140), Minutes(5, 20));
+                Plan(Minutes(120, 140), Minutes(5, 60));
                 break;
             case 1:
                 if (Dice(0, 2) == 0) Plan(Zeit::Keine, Zeit::Keine);
@@ -93,7 +97,7 @@ protected:
                 CorrectResult(Dice(1, 2), 40, 90);
             }
         }
-        Plan(Minutes(120, 140), Minutes(5, 20));
+        Plan(Minutes(120, 140), Minutes(5, 60));
         Berechne();
     }
 
