@@ -58,7 +58,7 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
         for (TRecordReader runner(teilnDB_); runner.Next();) {
-            CollectSpellings({runner[ArTeiln::DBIdNr].toString()});
+            RememberDBIdSpelling(runner[ArTeiln::DBIdNr].toString());
         }
     }
     teilnDB_.SetIndexName(ident_.Index);
@@ -80,16 +80,18 @@ QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
     return key;
 }
 
+void TArchivTeilnFinder::RememberDBIdSpelling(const QString& id) {
+    QStringList& spellings = dbIdSpellings_[id.toUpper()];
+    if (!spellings.contains(id)) spellings += id;
+}
+
 // Returns a database id in all letter cases that have occurred so far, since the index
-// distinguishes them.
-std::vector<QStringList> TArchivTeilnFinder::CollectSpellings(const QStringList& key) {
-    const QString& id = key.front();
-    if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
-    QStringList& known = dbIdNrs_[id.toUpper()];
-    if (!known.contains(id)) known += id;
-    std::vector<QStringList> spellings;
-    for (const QString& spelling : known) spellings.push_back({spelling});
-    return spellings;
+// distinguishes them. Returns other keys unchanged.
+std::vector<QStringList> TArchivTeilnFinder::KeysToSearch(const QStringList& key) const {
+    if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr) return {key};
+    std::vector<QStringList> keys;
+    for (const QString& id : dbIdSpellings_.value(key.front().toUpper())) keys.push_back({id});
+    return keys;
 }
 
 // Both names must agree, or one name and the year of birth, since people may change their surname.
@@ -128,9 +130,10 @@ bool TArchivTeilnFinder::IsTakenByNamesake(const TImportLine& line, int idNr) co
 
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOrReject(line);
+    if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) RememberDBIdSpelling(key.front());
     QSet<int> exactMatches, looseMatches;
-    for (const QStringList& spelling : CollectSpellings(key)) {
-        const QVariantList values(spelling.begin(), spelling.end());
+    for (const QStringList& searched : KeysToSearch(key)) {
+        const QVariantList values(searched.begin(), searched.end());
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields);
         while (exactMatches.size() < 2 && runner.Next()) {

@@ -55,7 +55,8 @@ private:
     struct TIdent;
     static const TIdent& IdentOrDefault(const QString& identField);
     QStringList KeyOrReject(const TImportLine& line) const;
-    std::vector<QStringList> CollectSpellings(const QStringList& key);
+    void RememberDBIdSpelling(const QString& id);
+    std::vector<QStringList> KeysToSearch(const QStringList& key) const;
     struct TPerson {
         QString Name, Vorname;
         int Jgg;
@@ -67,7 +68,7 @@ private:
     const TIdent& ident_;
     const bool needsName_;
     // All spellings of each database id in the table, by the id in capitals.
-    QHash<QString, QStringList> dbIdNrs_;
+    QHash<QString, QStringList> dbIdSpellings_;
     struct TMatch {
         QStringList Club;
         int ChipNr;
