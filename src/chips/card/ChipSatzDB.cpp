@@ -75,15 +75,15 @@ constexpr std::pair<const char*, TStempelRec TChipSatz::*> StationPunches[] = {
     {Chip::ChipZiel, &TChipSatz::ZielStempel},
 };
 
-bool LocateChipRecord(TDataSet& table, int key, int tbNr) {
+bool LocateChipRecord(TDataSet& table, int key, int cardPartNr) {
     const bool isLog = table.FindField(Chip::RecordIdNr);
     return table.Locate(Keys(isLog ? Chip::RecordIdNr : Chip::IdNr, Chip::TbNr),
-                        QVariantList{key, tbNr});
+                        QVariantList{key, cardPartNr});
 }
 
-void WriteCardFields(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
+void WriteCardFields(TDataSet& table, const TChipSatz& chip, int cardPartNr, int chipCnt) {
     table.FieldByName(Chip::IdNr).SetValue(chip.IdNr);
-    table.FieldByName(Chip::TbNr).SetValue(tbNr);
+    table.FieldByName(Chip::TbNr).SetValue(cardPartNr);
     table.FieldByName(Chip::ChipCnt).SetValue(chipCnt);
     table.FieldByName(Chip::ChipNr).SetValue(chip.ChipNr);
     table.FieldByName(Chip::ChipVersion).SetValue(chip.ChipVersion);
@@ -137,9 +137,9 @@ void TChipSatz::ReadFromRecords(TDataSet& chipDB) {
         }
         return true;
     };
-    int tbNr = 1;
-    while (readFullRecord() && LocateChipRecord(chipDB, IdNr, tbNr + 1)) ++tbNr;
-    if (tbNr > 1) LocateChipRecord(chipDB, IdNr, 1);
+    int cardPartNr = 1;
+    while (readFullRecord() && LocateChipRecord(chipDB, IdNr, cardPartNr + 1)) ++cardPartNr;
+    if (cardPartNr > 1) LocateChipRecord(chipDB, IdNr, 1);
 }
 
 void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
@@ -153,12 +153,12 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
     const int formerCount =
         LocateChipRecord(chipDB, key, 1) ? chipDB.FieldByName(Chip::ChipCnt).AsInteger() : 0;
     std::span<const TStempelRec> rest = punches;
-    int tbNr = 1;
+    int cardPartNr = 1;
     try {
-        for (; tbNr == 1 || !rest.empty(); ++tbNr) {
-            LocateChipRecord(chipDB, key, tbNr) ? chipDB.Edit() : chipDB.Append();
+        for (; cardPartNr == 1 || !rest.empty(); ++cardPartNr) {
+            LocateChipRecord(chipDB, key, cardPartNr) ? chipDB.Edit() : chipDB.Append();
             if (isLogDB) chipDB.FieldByName(Chip::RecordIdNr).SetValue(key);
-            WriteCardFields(chipDB, *this, tbNr, std::clamp(formerCount + 1, 1, MaxChipCnt));
+            WriteCardFields(chipDB, *this, cardPartNr, std::clamp(formerCount + 1, 1, MaxChipCnt));
             for (const auto& [stem, punch] : StationPunches) {
                 TPunchFields(chipDB, stem).Write(ToStored(this->*punch));
             }
@@ -172,7 +172,7 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
         chipDB.Cancel(); // needed if the transaction is the caller's
         throw;
     }
-    while (LocateChipRecord(chipDB, key, tbNr++)) chipDB.Delete();
+    while (LocateChipRecord(chipDB, key, cardPartNr++)) chipDB.Delete();
     transaction.Commit();
     LocateChipRecord(chipDB, key, 1);
 }

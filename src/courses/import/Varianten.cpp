@@ -12,8 +12,8 @@
 
 namespace {
 
-// Returns a hash that tells shortened names apart. It has only letters, since digits could be read
-// as part of a number.
+// Returns a checksum that tells shortened names apart. It has only letters, since digits could be
+// read as part of a number.
 QString NameHashSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
@@ -23,7 +23,7 @@ QString NameHashSuffix(const QString& name) {
 }
 
 // "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes "GaAlaB-vlk", where "-vlk" is
-// the hash of the whole name.
+// the checksum of the whole name.
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))

@@ -124,10 +124,10 @@ void TQVRptBahnBahnenTzForm::WriteAktBahn(int bahnNr) {
     ReportWriter.WriteLeer();
 }
 
-void TQVRptBahnBahnenTzForm::WriteCounts(int layout, const TKatAnz& count, int idNr) {
+void TQVRptBahnBahnenTzForm::WriteCounts(int layout, const TKatAnz& count, int bahnNr) {
     TReportFelder zeile = BuildLine(layout);
     zeile.WriteFeld(count.KatLang, Feld::KatLang);
     zeile.WriteFeld(QString::number(count.Anz), Feld::Anzahl);
     zeile.WriteFeld(QString::number(count.AnzT), Feld::AnzL);
-    zeile.WriteList(idNr);
+    zeile.WriteList(bahnNr);
 }

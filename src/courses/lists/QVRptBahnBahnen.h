@@ -47,7 +47,7 @@ protected:
     void WriteAktBahn(int bahnNr) override;
 
 private:
-    void WriteCounts(int layout, const TKatAnz& count, int idNr);
+    void WriteCounts(int layout, const TKatAnz& count, int bahnNr);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);

@@ -242,10 +242,10 @@ bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     });
 }
 
-bool TRaceTeam::StartedAtHandover(int lNr, int latestZiel) const {
+bool TRaceTeam::StartedAtHandover(int lNr, int latestPossibleZiel) const {
     const int massRestart = Leg(lNr).NotstartZeit;
     return !Kat->IsRestartLeg(lNr) &&
-           (massRestart >= latestZiel || EstimatedStart(lNr) < massRestart);
+           (massRestart >= latestPossibleZiel || EstimatedStart(lNr) < massRestart);
 }
 
 // --- Controls ---

@@ -143,7 +143,7 @@ struct TRaceTeam : TTeamInfo {
 private:
     const TRaceLegs& ExpectedLegs() const { return expectedLegs_ ? *expectedLegs_ : Legs; }
     int EstimatedStart(int lNr) const;
-    bool StartedAtHandover(int lNr, int latestZiel) const;
+    bool StartedAtHandover(int lNr, int latestPossibleZiel) const;
     int StartOrLastPunchBefore(int lNr) const;
 
     std::optional<TRaceLegs> expectedLegs_; // only set if they differ from Legs

@@ -127,14 +127,15 @@ QHash<int, TRaceCard> ReadCardReadouts(TDataSet& chipDB, bool withZielStempel) {
     return cards;
 }
 
-void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
+void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cardsByRunner,
                  const TRaceScope& scope) {
     for (TRecordReader record(teilnStDB); record.Next();) {
         const auto found = teams.find(record[TeilnSt::StIdNr].toInt());
         if (found == teams.end()) continue;
         TRaceTeam& team = found->second;
         const int idNr = record[TeilnSt::IdNr].toInt();
-        TRaceRunner& runner = team.Runners.emplace_back(TRaceRunner{cards.value(idNr), idNr});
+        TRaceRunner& runner =
+            team.Runners.emplace_back(TRaceRunner{cardsByRunner.value(idNr), idNr});
         runner.LNr = record[TeilnSt::LNr].toInt();
         runner.Xtra = record[TeilnSt::Xtra].toBool();
         runner.ChipNr = std::max(0, record[TeilnSt::ChipNr].toInt());

@@ -435,10 +435,11 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners, bool isVakantTeam) {
+static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners,
+                                            bool listsAllPlaces) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     std::vector<const TRaceRunner*> listed;
-    if (isVakantTeam) {
+    if (listsAllPlaces) {
         for (const TRaceRunner& runner : runners) listed.push_back(&runner);
     } else {
         listed = ListedRunners(runners);
@@ -454,7 +455,7 @@ static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners, b
 }
 
 std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
-                                                 const std::function<bool(int)>& isVakant) {
+                                                 const std::function<bool(int)>& listsAllPlaces) {
     std::map<int, std::vector<TRaceRunner>> byTeam;
     for (TRecordReader record(teilnStDB); record.Next();) {
         TRaceRunner& runner = byTeam[record[TeilnSt::StIdNr].toInt()].emplace_back();
@@ -468,7 +469,7 @@ std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
     }
     std::map<int, TTeilnStListe> lists;
     for (auto& [team, runners] : byTeam) {
-        lists[team] = BuildPrintedRunnerList(runners, isVakant && isVakant(team));
+        lists[team] = BuildPrintedRunnerList(runners, listsAllPlaces && listsAllPlaces(team));
     }
     return lists;
 }

@@ -107,7 +107,7 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
 // Returns each team's runners, sorted as by SortTeilnstDB().
 std::map<int, TTeilnStListe>
-SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
+SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& listsAllPlaces = {});
 
 // Returns the text of an error code of the finish log, including those of relays.
 QString GetZeitnahmeFehlerTextQV(int fCode);

@@ -95,13 +95,13 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     return TXtraStatus::Counts;
 }
 
-// Returns whether another runner will count for the team once `result` is stored. If so, moves
-// `runners` to that runner.
+// Returns whether another runner will count for the team once `resultToStore` is stored. If so,
+// moves `runners` to that runner.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
-                                  const TLegResult& result) {
+                                  const TLegResult& resultToStore) {
     const int leg = GetTeilnStLNr(runners);
     const TPersonKey laeufer(runners);
-    const TRaceZeit neu = MergeResult(StoredResult(teilnDB, runners), result);
+    const TRaceZeit neu = MergeResult(StoredResult(teilnDB, runners), resultToStore);
     const bool counts =
         !runners.FieldByName(TeilnSt::Xtra).AsBoolean() || LocateDuplicateRecord(runners);
     return counts &&

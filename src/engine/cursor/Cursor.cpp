@@ -137,8 +137,8 @@ void TKarteiCursor::DetachTable() {
 
 // Properties
 
-static std::string ExtractTableName(const TKarteiCursor& cursor, std::string_view value) {
-    return ExtractFileBaseName(TrimText(value), cursor.Engine().DataExtension)
+static std::string ExtractTableName(const TKarteiCursor& cursor, std::string_view tableOrFileName) {
+    return ExtractFileBaseName(TrimText(tableOrFileName), cursor.Engine().DataExtension)
         .substr(0, MaxNameLength);
 }
 

@@ -11,6 +11,7 @@
 #include "engine/session/EngineManager.h"
 
 #include <algorithm>
+#include <span>
 
 namespace kartei {
 
@@ -27,7 +28,8 @@ int BlocksFor(const TKarteiCursor& cursor, std::int64_t bytes) {
 
 // Reading
 
-void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block, TKarteiBytes& content) {
+void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block,
+               std::span<std::uint8_t> content) {
     const int capacity = cursor.BlobBlockBufferSize();
     const std::size_t total = content.size();
     std::vector<int> numbers;
