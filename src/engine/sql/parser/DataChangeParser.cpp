@@ -8,7 +8,15 @@ namespace kartei {
 void TKarteiStatementParser::ParseInsert() {
     FParser.ErrorIfNotSkipSymbol("INTO");
     ParseCorrelationNameAndExclusive(ParseSourceTable(), {"VALUES", "SELECT"});
-    const bool inParentheses = ParseInsertColumnsAndBracket();
+    bool inParentheses = FParser.SkipToken('(');
+    if (inParentheses && !FParser.CheckTokenSymbol("SELECT")) {
+        do ParseUpdateColumn();
+        while (FParser.SkipToken(','));
+        FParser.ErrorIfNotSkipToken(')');
+        inParentheses = FParser.SkipToken('(');
+    } else {
+        AddStarColumn();
+    }
     if (!inParentheses && FParser.SkipSymbol("VALUES")) {
         FParser.ErrorIfNotSkipToken('(');
         do ParseUpdateValue(pmAllowExtPredicates | pmAllowParameters);
@@ -24,21 +32,13 @@ void TKarteiStatementParser::ParseInsert() {
     ParseCommitClause();
 }
 
-bool TKarteiStatementParser::ParseInsertColumnsAndBracket() {
-    const bool isOpen = FParser.SkipToken('(');
-    if (isOpen && !FParser.CheckTokenSymbol("SELECT")) {
-        do ParseUpdateColumn();
-        while (FParser.SkipToken(','));
-        FParser.ErrorIfNotSkipToken(')');
-        return FParser.SkipToken('(');
-    }
+void TKarteiStatementParser::AddStarColumn() {
     TKarteiUpdateField& all = AddItem(FQuery.UpdateFields);
     FParser.MarkSaveToken();
     all.ExpressionTokens = FParser.GetNewExpToken();
     all.ExpressionTokens->TokenType = etFIELD;
     all.ExpressionTokens->TokenLiteral = all.ExpressionTokens->FieldName = "*";
     all.ExpressionLiteral = all.FieldName = "*";
-    return isOpen;
 }
 
 void TKarteiStatementParser::ParseUpdate() {

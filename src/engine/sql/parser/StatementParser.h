@@ -79,7 +79,7 @@ private:
 
     // INSERT, UPDATE, DELETE
     void ParseInsert();
-    bool ParseInsertColumnsAndBracket(); // true: a "(" before SELECT was read
+    void AddStarColumn(); // stands for all columns of the table
     void ParseUpdate();
     void ParseDelete();
     void ParseFromWhereAndCommit(bool hasFrom);

@@ -77,7 +77,8 @@ void AddKeyField(TKarteiIndexDefinition& index, int fieldNum, bool descending = 
 }
 
 TKarteiIndexDefinition PrimaryIndex(const TKarteiQueryManager& query,
-                                    const TKarteiResultColumns& columns, TKarteiResultShape shape,
+                                    const TKarteiResultColumns& columns,
+                                    TKarteiResultRowKind rowKind,
                                     const TKarteiSourceTable* driver) {
     TKarteiIndexDefinition index;
     index.KeyUnique = true;
@@ -88,7 +89,7 @@ TKarteiIndexDefinition PrimaryIndex(const TKarteiQueryManager& query,
     if (!query.OrderByFields.empty()) {
         index.KeyCaseInsensitive = query.OrderByCaseInsensitive;
         for (const auto& item : query.OrderByFields) add(item->FieldNum, item->Descending);
-    } else if (shape == shGroupedRows) {
+    } else if (rowKind == rkGroupedRows) {
         for (const auto& item : query.GroupByFields) add(item->FieldNum, false);
     } else if (driver) {
         const TKarteiIndexDefinition& key = driver->Cursor().GetIndexDefinition(PrimaryIndexPos);
@@ -104,13 +105,13 @@ TKarteiIndexDefinition PrimaryIndex(const TKarteiQueryManager& query,
     return index;
 }
 
-void AddSecondaryIndex(const TKarteiQueryManager& query, TKarteiResultShape shape,
+void AddSecondaryIndex(const TKarteiQueryManager& query, TKarteiResultRowKind rowKind,
                        TKarteiTableDefinition& table) {
-    if (shape != shGroupedRows && shape != shDistinctRows) return;
+    if (rowKind != rkGroupedRows && rowKind != rkDistinctRows) return;
     TKarteiIndexDefinition& index = table.SecondaryIndexes.emplace_back();
-    index.IndexName = std::string_view(shape == shGroupedRows ? "GroupBy" : "Distinct");
-    index.KeyCompressionType = shape == shGroupedRows ? icFull : icDuplicateByte;
-    if (shape == shDistinctRows) AddKeyField(index, RecordHashFieldNum);
+    index.IndexName = std::string_view(rowKind == rkGroupedRows ? "GroupBy" : "Distinct");
+    index.KeyCompressionType = rowKind == rkGroupedRows ? icFull : icDuplicateByte;
+    if (rowKind == rkDistinctRows) AddKeyField(index, RecordHashFieldNum);
     for (const auto& item : query.GroupByFields) AddKeyField(index, item->FieldNum);
 }
 
@@ -118,7 +119,7 @@ void AddSecondaryIndex(const TKarteiQueryManager& query, TKarteiResultShape shap
 
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
-                                             TKarteiResultShape shape,
+                                             TKarteiResultRowKind rowKind,
                                              const TKarteiSourceTable* driver) {
     TKarteiQueryManager& query = sources.Query;
     TKarteiTableDefinition table;
@@ -126,15 +127,16 @@ TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
     table.UserMajorVersion = 1;
     table.Password = query.TableOptions.EncryptionPassword.value_or("");
     table.Encrypted = !table.Password.empty();
-    if (shape == shIdentityRow) AddField(table, dtInteger).FieldName = std::string_view("Identity");
+    if (rowKind == rkIdentityRow)
+        AddField(table, dtInteger).FieldName = std::string_view("Identity");
     for (const TKarteiResultColumn& column : columns) {
         table.Fields.push_back(StoredField(column));
         table.BlobBlockSize =
             std::max(table.BlobBlockSize, column.SourceTable->Cursor().BlobBlockSize());
     }
     AddHelperFields(query, columns, table);
-    table.PrimaryIndex = PrimaryIndex(query, columns, shape, driver);
-    AddSecondaryIndex(query, shape, table);
+    table.PrimaryIndex = PrimaryIndex(query, columns, rowKind, driver);
+    AddSecondaryIndex(query, rowKind, table);
     table.IndexPageSize = GetMaxPageSize(table);
     return table;
 }

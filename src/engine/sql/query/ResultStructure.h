@@ -7,7 +7,13 @@
 namespace kartei {
 
 // How the rows that are read become rows of the result.
-enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRow, shIdentityRow };
+enum TKarteiResultRowKind {
+    rkPlainRows,
+    rkDistinctRows,
+    rkGroupedRows,
+    rkSingleRow,
+    rkIdentityRow
+};
 
 // Position of the secondary index for distinct or grouped rows.
 inline constexpr int ResultIndexPos = 1;
@@ -18,7 +24,7 @@ inline constexpr int ResultIndexPos = 1;
 // INTERSECT, an extra last field marks the rows that both SELECTs return.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
-                                             TKarteiResultShape shape,
+                                             TKarteiResultRowKind rowKind,
                                              const TKarteiSourceTable* driver);
 
 // Makes the cursor of the query's only table show the result's columns.

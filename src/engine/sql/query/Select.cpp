@@ -14,7 +14,7 @@ namespace kartei {
 
 void TKarteiSelect::Prepare() {
     if (FQuery.IdentityOnly) {
-        FShape = shIdentityRow;
+        FRowKind = rkIdentityRow;
         return CreateResultTable();
     }
     FSources.OpenSourceTables();
@@ -23,7 +23,7 @@ void TKarteiSelect::Prepare() {
         FQuery.PrepareVerifier().GeneralError(
             *FQuery.HavingExpressionTokens,
             "A GROUP BY clause must exist in order to use the HAVING clause");
-    FShape = ResultShape();
+    FRowKind = ResultShape();
     VerifyOrderByColumns(FQuery, FColumns);
     FSources.VerifyConditions(true);
     FDriver = &TKarteiJoinTree(FSources).DeclaredDriver();
@@ -32,14 +32,14 @@ void TKarteiSelect::Prepare() {
 }
 
 // Groups are always distinct, so DISTINCT has no effect on them.
-TKarteiResultShape TKarteiSelect::ResultShape() const {
-    if (!FQuery.GroupByFields.empty()) return shGroupedRows;
-    if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return shSingleRow;
-    return FQuery.DistinctResult ? shDistinctRows : shPlainRows;
+TKarteiResultRowKind TKarteiSelect::ResultShape() const {
+    if (!FQuery.GroupByFields.empty()) return rkGroupedRows;
+    if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return rkSingleRow;
+    return FQuery.DistinctResult ? rkDistinctRows : rkPlainRows;
 }
 
 bool TKarteiSelect::CanUseLiveResult() const {
-    if (!FQuery.WantLiveResult || !FQuery.ResultTableName.empty() || FShape != shPlainRows ||
+    if (!FQuery.WantLiveResult || !FQuery.ResultTableName.empty() || FRowKind != rkPlainRows ||
         FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
         !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos))
         return false;
@@ -75,12 +75,12 @@ void TKarteiSelect::PrepareLiveResult() {
 void TKarteiSelect::PrepareCannedResult() {
     // The result table sorts the rows itself. Reading them in order only helps TOP, which can then
     // stop early.
-    if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
+    if (FQuery.TopRows < 0 || (FRowKind != rkPlainRows && FRowKind != rkDistinctRows))
         FOrderByIndexPos.reset();
     FSimpleFunctionIndexPos = FindMinMaxOrCountIndex();
     if (FQuery.HavingExpressionTokens) VerifyHavingCondition(FSources, FColumns);
-    if (FShape == shGroupedRows) VerifyGroupByColumns(FQuery, FColumns);
-    if (FShape == shDistinctRows) VerifyDistinctColumns(FQuery, FColumns);
+    if (FRowKind == rkGroupedRows) VerifyGroupByColumns(FQuery, FColumns);
+    if (FRowKind == rkDistinctRows) VerifyDistinctColumns(FQuery, FColumns);
     FSources.OpenExtraTables();
     CreateResultTable(); // last, because it replaces the table after INTO
 }
@@ -88,7 +88,7 @@ void TKarteiSelect::PrepareCannedResult() {
 // For MIN and MAX, the index must begin with their column.
 std::optional<int> TKarteiSelect::FindMinMaxOrCountIndex() const {
     const TKarteiCursor& cursor = FDriver->Cursor();
-    if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
+    if (FRowKind != rkSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
         !FQuery.SubQueries.empty() || cursor.LocaleID() != FSources.LocaleID())
         return {};
     const TKarteiResultField& item = FColumns.front().Item;
@@ -99,7 +99,7 @@ std::optional<int> TKarteiSelect::FindMinMaxOrCountIndex() const {
 }
 
 void TKarteiSelect::CreateResultTable() {
-    FTable.emplace(FQuery, BuildResultDefinition(FSources, FColumns, FShape, FDriver));
+    FTable.emplace(FQuery, BuildResultDefinition(FSources, FColumns, FRowKind, FDriver));
 }
 
 // Executing
@@ -146,7 +146,7 @@ bool TKarteiSelect::FillResultTable() {
 
 void TKarteiSelect::GenerateRows(TKarteiQueryProgress& progress) {
     TKarteiResultRows result(FSources, FColumns, *FTable, progress);
-    if (FShape == shIdentityRow) return result.GenerateIdentityRow();
+    if (FRowKind == rkIdentityRow) return result.GenerateIdentityRow();
 
     const auto index = FDriver->Cursor().KeepIndex();
     FDriver->Cursor().SetIndexPos(
@@ -156,12 +156,12 @@ void TKarteiSelect::GenerateRows(TKarteiQueryProgress& progress) {
         return result.GenerateMinMaxOrCountRow();
     }
     TKarteiCandidateRows rows(FSources, progress, FOrderByIndexPos.has_value());
-    switch (FShape) {
-    case shSingleRow:
+    switch (FRowKind) {
+    case rkSingleRow:
         return result.GenerateSingleGroupedRow(rows);
-    case shGroupedRows:
+    case rkGroupedRows:
         return result.GenerateGroupedRows(rows);
-    case shDistinctRows:
+    case rkDistinctRows:
         return result.GenerateDistinctRows(rows);
     default:
         return result.GeneratePlainRows(rows, FOrderByIndexPos.has_value());

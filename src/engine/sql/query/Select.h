@@ -25,7 +25,7 @@ public:
                            std::string_view newTableName) override;
 
 private:
-    TKarteiResultShape ResultShape() const;
+    TKarteiResultRowKind ResultShape() const;
     bool CanUseLiveResult() const;
     std::optional<int> FindMinMaxOrCountIndex() const;
     void PrepareLiveResult();
@@ -46,7 +46,7 @@ private:
     TKarteiQueryManager& FQuery;
     TKarteiQuerySources FSources;
     TKarteiResultColumns FColumns;
-    TKarteiResultShape FShape = shPlainRows;
+    TKarteiResultRowKind FRowKind = rkPlainRows;
     // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
     TKarteiSourceTable* FDriver = nullptr;
     // The index in whose order FDriver is read. Always set for a live result.

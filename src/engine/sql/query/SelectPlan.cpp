@@ -41,10 +41,10 @@ void TKarteiSelect::AddCannedResultPlan() const {
 
 void TKarteiSelect::AddResultShapePlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
-    switch (FShape) {
-    case shSingleRow:
+    switch (FRowKind) {
+    case rkSingleRow:
         return AddPlanParagraph(plan, "Result set will consist of one grouped row");
-    case shGroupedRows:
+    case rkGroupedRows:
         AddPlanParagraph(plan, "Result set will consist of one or more grouped rows");
         AddPlanParagraph(
             plan, "Result set will be grouped by the following column(s) using a temporary index:");
@@ -54,7 +54,7 @@ void TKarteiSelect::AddResultShapePlan() const {
                               "will be applied to each grouped row in the result set after the "
                               "result set is generated");
         return;
-    case shDistinctRows:
+    case rkDistinctRows:
         AddPlanParagraph(plan, "Result set will consist of one or more distinct rows");
         return AddPlanParagraph(plan, "Duplicate result set rows will be removed using a temporary "
                                       "index on all of the result set columns");
@@ -73,7 +73,7 @@ void TKarteiSelect::AddOrderPlan() const {
                       (FQuery.OrderByCaseInsensitive ? "case-insensitive" : "case-sensitive") +
                       " temporary index:");
         AddKeyPlan(plan, FTable->Cursor, PrimaryIndexPos, true);
-    } else if (FShape == shGroupedRows) {
+    } else if (FRowKind == rkGroupedRows) {
         AddPlanParagraph(
             plan, "Result set will be ordered by the temporary index created for the grouping");
     }
