@@ -207,10 +207,10 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
 // Returns false only if the table is certainly damaged. Tables of older versions or with an unknown
 // password can't be checked.
 bool MayBeSound(TKarteiDatabaseManager& database, const std::string& name,
-                const std::string& properName) {
+                const std::string& nameInErrors) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
     const TKarteiScopeGuard remove([&] { database.RemoveCursor(cursor); });
-    cursor.SetErrorTableName(properName);
+    cursor.SetErrorTableName(nameInErrors);
     cursor.SetTableName(name);
     cursor.Exclusive = cursor.SuppressTriggers = true;
     try {

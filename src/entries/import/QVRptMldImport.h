@@ -71,9 +71,10 @@ protected:
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& lineOfLastImport);
-    // Sets the team's fee to that in the file, or else to that of the class. An existing team keeps
-    // its fee unless its class or the fee in the file (isFeeNewInList) has changed.
-    void SetStartgeld(const TImportLine& line, bool isFeeNewInList);
+    // Sets the fee of a new team to that in the file, or else to that of the class. An existing
+    // team gets the fee in the file only if usesFileFee is set. Otherwise it keeps its fee unless
+    // its class has changed.
+    void SetStartgeld(const TImportLine& line, bool usesFileFee);
     // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,

@@ -22,16 +22,17 @@ QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
     return teams;
 }
 
-bool IsChipOnOneLegOnly(const TKarteiTable& teilnStDB) {
+bool IsChipOnOneLegOnly(const TKarteiTable& currentRunner) {
     const auto legOf = [](const TDataSet& runner) {
         return std::pair(runner.FieldByName(TeilnSt::StIdNr).AsInteger(),
                          SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg);
     };
-    TTableCursor runners(teilnStDB);
-    runners.SetFilter(FilterText(TeilnSt::ChipNr, teilnStDB.FieldByName(TeilnSt::ChipNr).Value()));
+    TTableCursor runners(currentRunner);
+    runners.SetFilter(
+        FilterText(TeilnSt::ChipNr, currentRunner.FieldByName(TeilnSt::ChipNr).Value()));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        if (legOf(runners) != legOf(teilnStDB)) return false;
+        if (legOf(runners) != legOf(currentRunner)) return false;
     }
     return true;
 }

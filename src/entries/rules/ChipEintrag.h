@@ -17,4 +17,4 @@ TChipField FindFieldForNextChip(const TDataSet& teilnStDB, bool needsTwoChips);
 // the dataset's filter.
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr);
 // Returns true if nobody has the current runner's card on another leg or in another team.
-bool IsChipOnOneLegOnly(const TKarteiTable& teilnStDB);
+bool IsChipOnOneLegOnly(const TKarteiTable& currentRunner);

@@ -80,11 +80,9 @@ std::vector<TField*> AdressLinks(const TDataSet& owner) {
     return owner.FieldList(Keys(Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)));
 }
 
-void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB,
-                        TKarteiTable& ownerToDelete) {
-    if (!ownerDB.Locate(ownerToDelete.Fields(0).FieldName(), ownerToDelete.Fields(0).Value()))
-        return;
-    if (ownerDB.RecordHash() != ownerToDelete.RecordHash()) ThrowRecordChanged(ownerDB);
+void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& shownOwner) {
+    if (!ownerDB.Locate(shownOwner.Fields(0).FieldName(), shownOwner.Fields(0).Value())) return;
+    if (ownerDB.RecordHash() != shownOwner.RecordHash()) ThrowRecordChanged(ownerDB);
     const QVariantList adressen = ValuesOf(AdressLinks(ownerDB));
     ownerDB.Delete();
     for (const QVariant& idNr : adressen) {

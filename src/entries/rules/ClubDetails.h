@@ -24,9 +24,9 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
-// Deletes the current runner or club of `ownerToDelete`, and then its addresses. Throws
-// KARTEI_KEYORRECDELETED if another PC has changed the record since `ownerToDelete` was read.
-void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& ownerToDelete);
+// Deletes the runner or club that is shownOwner's current record, and then its addresses. Throws
+// KARTEI_KEYORRECDELETED if another PC has changed the record since shownOwner was read.
+void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& shownOwner);
 
 // --- Clubs ---
 

@@ -57,9 +57,9 @@ bool HasZielzeit(const TDataSet& teilnDB) {
 }
 
 // Returns whether the team has a forking on a leg where other teams run another variant.
-bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
+bool HasGabelung(const TQVWKDaten& wk, int katNr, int teamIdNr) {
     const TWKSnapshot stand = ReadWKSnapshot(wk, katNr);
-    const TRaceTeam* const team = stand.Race.Team(idNr);
+    const TRaceTeam* const team = stand.Race.Team(teamIdNr);
     return team && std::ranges::any_of(team->Runners, [&](const TRaceRunner& runner) {
                const auto* const bahn = stand.BahnOf(*team->Kat, runner.Leg());
                return bahn && !bahn->HasSingleKombi() && bahn->HasKombi(runner);

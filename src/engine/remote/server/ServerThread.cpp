@@ -21,9 +21,9 @@ const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC
 const int MaxWaitingCallbacks = 8;
 
 bool MayRunDuringCallback(const TKarteiRequestRule& rule,
-                          std::optional<TKarteiCallbackType> waiting) {
-    if (!waiting || (rule.Served & InCallbacks)) return true;
-    return *waiting == cbFilter && (rule.Served & InFilterCallbacks);
+                          std::optional<TKarteiCallbackType> awaitedCallback) {
+    if (!awaitedCallback || (rule.Served & InCallbacks)) return true;
+    return *awaitedCallback == cbFilter && (rule.Served & InFilterCallbacks);
 }
 
 } // namespace
@@ -123,8 +123,9 @@ TKarteiMessage TKarteiBaseServerThread::DecodeRequest(TKarteiBytes bytes) {
     return request;
 }
 
-void TKarteiBaseServerThread::ProcessReceive(TKarteiMessage& request, TWaiting waiting) {
-    const std::optional<TReply> reply = HandleReceive(request, waiting);
+void TKarteiBaseServerThread::ProcessReceive(TKarteiMessage& request,
+                                             TAwaitedCallback awaitedCallback) {
+    const std::optional<TReply> reply = HandleReceive(request, awaitedCallback);
     if (!reply) return;
     Send(*reply);
     FCodec->Encrypted = FClient.Encrypted; // the reply to a connect isn't encrypted yet
@@ -165,10 +166,12 @@ TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
 
 // Requests
 
-auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting waiting)
+auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request,
+                                            TAwaitedCallback awaitedCallback)
     -> std::optional<TReply> {
     if (request.Code == REQUEST_PING) return std::nullopt;
-    if (waiting) return Dispatch(request, waiting); // the waiting request has locked the session
+    // The request that awaits the callback has locked the session.
+    if (awaitedCallback) return Dispatch(request, awaitedCallback);
     if (request.Code == REQUEST_CONNECTPARAMS || request.Code == REQUEST_RECONNECT)
         return HandleHandshake(request);
 
@@ -179,7 +182,7 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
         return std::nullopt;
     }
     if (!session) return InvalidRequestReply();
-    if (request.Code != REQUEST_LOGIN) return Dispatch(request, waiting);
+    if (request.Code != REQUEST_LOGIN) return Dispatch(request, awaitedCallback);
 
     TReply reply = BuildReply();
     CatchFailure([&] { reply = HandleLogin(request.Body); },
@@ -187,9 +190,10 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
     return reply;
 }
 
-auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting) -> TReply {
+auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TAwaitedCallback awaitedCallback)
+    -> TReply {
     const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
-    if (!rule || !MayRunDuringCallback(*rule, waiting) || FSession->UserName().empty())
+    if (!rule || !MayRunDuringCallback(*rule, awaitedCallback) || FSession->UserName().empty())
         return InvalidRequestReply();
     TReply reply = BuildReply();
     const TKarteiLockWaitCanceller giveUp([this] { return !FSocket->Connected(); });

@@ -41,7 +41,8 @@ private:
         std::uint16_t ResultCode;
         TKarteiPacker Body;
     };
-    using TWaiting = std::optional<TKarteiCallbackType>; // the callback whose answer is awaited
+    // The callback whose answer the server awaits while it handles a request.
+    using TAwaitedCallback = std::optional<TKarteiCallbackType>;
 
     void ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) final;
     void Initialize(const std::shared_ptr<TKarteiSocketWrapper>& socket);
@@ -49,14 +50,14 @@ private:
     void ServeRequest();
     std::optional<TKarteiBytes> Receive();
     TKarteiMessage DecodeRequest(TKarteiBytes bytes);
-    void ProcessReceive(TKarteiMessage& request, TWaiting waiting);
+    void ProcessReceive(TKarteiMessage& request, TAwaitedCallback awaitedCallback);
     void Send(const TReply& reply);
     bool IsStranger() const { return !FSession || FSession->UserName().empty(); }
     bool HoldsLocks();
     std::size_t MaxRequestSize() const;
 
-    std::optional<TReply> HandleReceive(TKarteiMessage& request, TWaiting waiting);
-    TReply Dispatch(TKarteiMessage& request, TWaiting waiting);
+    std::optional<TReply> HandleReceive(TKarteiMessage& request, TAwaitedCallback awaitedCallback);
+    TReply Dispatch(TKarteiMessage& request, TAwaitedCallback awaitedCallback);
     TKarteiLockedSession LockOwnSession(std::uint32_t timeout = TKarteiLockedSession::LockTimeout);
 
     TReply BuildReply(std::uint16_t resultCode = 0) const;

@@ -112,10 +112,10 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
 // --- The lines ---
 
 // Rejects a runner whose team is a vacant place in the competition, but not in the file.
-void TQVRptMldImportStreckenForm::LocateTeamOrReject(int fileTeam) {
-    finder_.Find(fileTeam);
-    const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;
-    if (isVakant && fileTeams_.Teams[fileTeam]->ClubNr != VakantClubNr) {
+void TQVRptMldImportStreckenForm::LocateTeamOrReject(int fileTeamIndex) {
+    finder_.Find(fileTeamIndex);
+    const bool isVakant = finder_.Team(fileTeamIndex)->ClubNr == VakantClubNr;
+    if (isVakant && fileTeams_.Teams[fileTeamIndex]->ClubNr != VakantClubNr) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }
 }

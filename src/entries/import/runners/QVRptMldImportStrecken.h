@@ -43,7 +43,7 @@ private:
     };
     TTeams TeamsOfFile();
     void AddLineToIdentity(const TImportLine& line, TTeamIdentity& identity);
-    void LocateTeamOrReject(int fileTeam);
+    void LocateTeamOrReject(int fileTeamIndex);
     void ImportRunner(const TImportLine& line);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
