@@ -68,14 +68,14 @@ bool StatOnServer(int file, const std::string& path, int flags, struct statx& in
 // Asks the server of a network folder whether the file exists, since cached names may be outdated.
 // Asks for the folder first: an NFS client drops cached names only when the folder has changed.
 // Doesn't follow links: otherwise, an SMB client wouldn't ask again for a missing file.
-bool RefreshCachedName(const std::string& path, struct statx& info) {
+bool RefreshNameInSystemCache(const std::string& path, struct statx& info) {
     StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
     return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
 }
 
-void RefreshCachedName(const std::string& path) {
+void RefreshNameInSystemCache(const std::string& path) {
     struct statx info;
-    RefreshCachedName(path, info);
+    RefreshNameInSystemCache(path, info);
 }
 
 enum TProtocol { Local, NFS, SMB };
@@ -145,7 +145,7 @@ bool LockOpenByte(int file, bool exclusive) {
 // Returns false if the file was renamed, deleted or replaced before its lock was taken.
 bool IsStillNamed(int file, const std::string& path) {
     struct statx name;
-    const bool isKnown = RefreshCachedName(path, name) && !S_ISLNK(name.stx_mode);
+    const bool isKnown = RefreshNameInSystemCache(path, name) && !S_ISLNK(name.stx_mode);
     struct stat opened, named;
     if (fstat(file, &opened) != 0) return false;
     if (isKnown && opened.st_ino == name.stx_ino &&
@@ -165,7 +165,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
         TOpenedFile file = OpenOwnHandle(path, access);
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
-            RefreshCachedName(path); // another PC has deleted the file: forget its cached name
+            RefreshNameInSystemCache(path); // another PC has deleted the file
         } else if (IsStillNamed(file.Get(), path) || attempt == MaxAttempts) {
             return file;
         }
@@ -265,7 +265,7 @@ std::string SpellPathAsOnDisk(const std::string& wanted) {
 // Like PathAsOnDisk(), but doesn't rely on cached names, which may include a deleted file.
 std::string UncachedPathAsOnDisk(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    RefreshCachedName(wanted);
+    RefreshNameInSystemCache(wanted);
     return SpellPathAsOnDisk(wanted);
 }
 
