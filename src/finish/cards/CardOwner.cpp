@@ -101,16 +101,16 @@ std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSat
 }
 
 // Returns the time of the first punch. But if another runner has run with the card before, the
-// first punch is his. Then returns `start`. Such a card has two punches at the last control, one of
-// them before `start`.
-int BeginOfRun(const TChipSatz& card, int end, int start) {
+// first punch is his. Then returns `holderStart`. Such a card has two punches at the last control,
+// one of them before `holderStart`.
+int BeginOfRun(const TChipSatz& card, int end, int holderStart) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
         return &punch != &last && punch.CodeNr == last.CodeNr &&
-               card.GetZeitByWeekday(punch) < start;
+               card.GetZeitByWeekday(punch) < holderStart;
     };
-    const bool hasTwoRuns = start <= end && std::ranges::any_of(card.Stempel, isFormer);
-    return hasTwoRuns ? start : std::min(FirstPunchTime(card), end);
+    const bool hasTwoRuns = holderStart <= end && std::ranges::any_of(card.Stempel, isFormer);
+    return hasTwoRuns ? holderStart : std::min(FirstPunchTime(card), end);
 }
 
 TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TChipSatz& card) {

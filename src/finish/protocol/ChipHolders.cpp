@@ -28,8 +28,8 @@ TChipHolders::TChipHolders(const TQVWKDaten& wk) : race_(ReadAllTeams(wk)) {
     }
 }
 
-std::optional<TRaceTeamRunner> TChipHolders::FindByIdNr(int idNr) const {
-    const auto found = runners_.constFind(idNr);
+std::optional<TRaceTeamRunner> TChipHolders::FindByIdNr(int runnerIdNr) const {
+    const auto found = runners_.constFind(runnerIdNr);
     return found == runners_.cend() ? std::nullopt : std::optional(*found);
 }
 

@@ -12,7 +12,7 @@ public:
     explicit TChipHolders(const TQVWKDaten& wk);
 
     // Returns std::nullopt if there is no such runner, or if he has no team.
-    std::optional<TRaceTeamRunner> FindByIdNr(int idNr) const;
+    std::optional<TRaceTeamRunner> FindByIdNr(int runnerIdNr) const;
     std::optional<TRaceTeamRunner>
     FindByChipNr(int chipNr) const; // the first entered, if there are several
 

@@ -227,12 +227,11 @@ private:
                                        const std::function<bool(const TLogRow&)>& accepts) const;
     const TChipOwner* UpdateZieleAndFindOwnerAt(std::vector<TChipOwner>& owners, int zeit) const;
     void AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners, const TLogRow& punch);
-    TPunchMatcher CreatePunchMatcher(const QDateTime& referenceTime = {},
+    TPunchMatcher CreatePunchMatcher(const QDateTime& asOf = {},
                                      bool ignoresLaterRows = false) const;
     int ZeitOrStempelZeit(const TLogRow& row) const;
     int PunchDelay(const TLogRow& pair) const;
-    void ReassignRecentTimes(const QDateTime& referenceTime = {},
-                             bool ignoresLaterRows = false) noexcept;
+    void ReassignRecentTimes(const QDateTime& asOf = {}, bool ignoresLaterRows = false) noexcept;
     bool IsFinishChangedByPerson(const TLogRow& row);
     bool StoreReassignmentsUnlessLocked(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAround(TStored stored) noexcept;

@@ -41,8 +41,7 @@ const TChipOwner* TFinishLog::UpdateZieleAndFindOwnerAt(std::vector<TChipOwner>&
     return FindOwnerAt(owners, zeit);
 }
 
-TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& referenceTime,
-                                             bool ignoresLaterRows) const {
+TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& asOf, bool ignoresLaterRows) const {
     constexpr int enough = 40; // measured times, for the usual delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
@@ -51,14 +50,13 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& referenceTime,
         const bool isFull = last.size() >= TPunchMatcher::MaxRows;
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
-        if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > referenceTime))
-            continue;
+        if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > asOf)) continue;
         // Skips punches of runners who had already finished: they need no time.
         if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
         times += row.IsMeasured();
     }
-    return {std::move(last), wk_.NullZeit, referenceTime};
+    return {std::move(last), wk_.NullZeit, asOf};
 }
 
 // If the row has no time, converts its punch to the clock that takes the times.
@@ -274,10 +272,9 @@ std::vector<TGroup> GroupChangesByPunch(const std::vector<TRowChange>& changes) 
 // Matches the times of the last minute with punches again. Call this after each time and punch, and
 // also regularly: if an expected punch doesn't arrive, the time may be another runner's. If a team
 // is locked, stores the changes of the other teams.
-void TFinishLog::ReassignRecentTimes(const QDateTime& referenceTime,
-                                     bool ignoresLaterRows) noexcept {
+void TFinishLog::ReassignRecentTimes(const QDateTime& asOf, bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
-        CreatePunchMatcher(referenceTime, ignoresLaterRows).ComputeChanges();
+        CreatePunchMatcher(asOf, ignoresLaterRows).ComputeChanges();
     areTimesAssigned_ = changes.empty() || StoreReassignmentsUnlessLocked(changes);
     if (areTimesAssigned_) return;
     pendingPause_.setRemainingTime(PendingPause);

@@ -32,7 +32,7 @@ int TimeOfDayDifference(int from, int to) {
 namespace {
 
 // A finish time or finish punch from a log row. Moments are negative: they count back from
-// TPunchMatcher::referenceTime_.
+// TPunchMatcher::asOf_.
 struct TObservation {
     const TLogRow* Row;
     int Clock;             // the code of a station, or the LogFlag of a time
@@ -389,11 +389,10 @@ TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
 
 } // namespace
 
-TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime referenceTime)
-    : rows_(std::move(rows)), nullZeit_(nullZeit), referenceTime_(std::move(referenceTime)) {
-    if (referenceTime_.isValid()) return;
-    for (const TLogRow& row : rows_)
-        referenceTime_ = std::max({referenceTime_, row.Lesezeit, row.StempelLesezeit});
+TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime asOf)
+    : rows_(std::move(rows)), nullZeit_(nullZeit), asOf_(std::move(asOf)) {
+    if (asOf_.isValid()) return;
+    for (const TLogRow& row : rows_) asOf_ = std::max({asOf_, row.Lesezeit, row.StempelLesezeit});
 }
 
 const TLogRow* TPunchMatcher::LastMeasuredRow() const {
@@ -414,8 +413,8 @@ std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
 std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const TLogRow* const last = LastMeasuredRow();
     if (!last) return {};
-    const auto fromReference = [this](const QDateTime& arrival) {
-        return static_cast<int>(referenceTime_.msecsTo(arrival) / 10);
+    const auto fromAsOf = [this](const QDateTime& arrival) {
+        return static_cast<int>(asOf_.msecsTo(arrival) / 10);
     };
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
@@ -424,12 +423,11 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
             // which is from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
-                             isTyped ? fromReference(last->Lesezeit) + row.Zeit - last->Zeit
-                                     : fromReference(row.Lesezeit)});
+                             isTyped ? fromAsOf(last->Lesezeit) + row.Zeit - last->Zeit
+                                     : fromAsOf(row.Lesezeit)});
         }
         if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
-            punches.push_back(
-                {&row, row.CodeNr, row.ChipStempel, fromReference(row.StempelLesezeit)});
+            punches.push_back({&row, row.CodeNr, row.ChipStempel, fromAsOf(row.StempelLesezeit)});
         }
     }
     PreferDeviceTimes(times);

@@ -33,9 +33,9 @@ public:
     static constexpr std::size_t MaxRows = 60; // enough to know the usual delay
     static constexpr int ReassignSeconds = 60; // s; a time may change its runner until then
 
-    // Expects the rows of the race, newest first. By default, `referenceTime` is the newest row's
-    // moment.
-    TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime referenceTime = {});
+    // Expects the rows of the race, newest first. `asOf` is the moment that counts as now, by
+    // default the newest row's.
+    TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime asOf = {});
 
     // Returns by how much the station's clock is ahead of the clock that takes the times, or
     // std::nullopt if no time was taken yet. Assumes that times and punches arrive equally fast.
@@ -49,5 +49,5 @@ private:
 
     std::vector<TLogRow> rows_;
     int nullZeit_;
-    QDateTime referenceTime_;
+    QDateTime asOf_;
 };

@@ -10,15 +10,15 @@ constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
 // Returns whether the error text at `place` would hide another field, or a caption in the same row.
 // Ignores fields as high as a list, which stay visible enough.
-bool WouldHideOtherField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
-    const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
-    const auto fields = box.findChildren<QWidget*>();
+bool WouldHideOtherField(const QWidget& parent, const QRect& place, const QWidget& faultyField) {
+    const QRect faultyRect(faultyField.mapTo(&parent, QPoint()), faultyField.size());
+    const auto fields = parent.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
-        if (!field->isVisibleTo(&box) || field == &faultyField ||
+        if (!field->isVisibleTo(&parent) || field == &faultyField ||
             field->isAncestorOf(&faultyField) || faultyField.isAncestorOf(field)) {
             return false;
         }
-        const QRect fieldRect(field->mapTo(&box, QPoint()), field->size());
+        const QRect fieldRect(field->mapTo(&parent, QPoint()), field->size());
         const auto* label = qobject_cast<const QLabel*>(field);
         const bool isCaption = label && !label->text().isEmpty() &&
                                fieldRect.top() <= faultyRect.center().y() &&
