@@ -225,7 +225,10 @@ void TQVMldTeilnehmerForm::RemoveOrAbortIfChanged(
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     const QString paid = BezahltChangeText(table); // read before the next record can begin
-    if (&table == &WorkDB) RefreshTeilnStAfterSave();
+    if (&table == &WorkDB) {
+        RefreshTeilnStAfterSave();
+        ReportIfStartNrWasTaken();
+    }
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkpostenToKat(KlKatDB, edited_.KatNr); });
     }
@@ -239,7 +242,11 @@ void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
-    // Reports the new number, since users may have written down the proposed one.
+}
+
+// If another PC has taken the number proposed to the new team, reports the new one, since users may
+// have written down the proposed one.
+void TQVMldTeilnehmerForm::ReportIfStartNrWasTaken() {
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(
             this, MLText("Startnummer inzwischen vergeben"),

@@ -191,6 +191,7 @@ protected:
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
     void RefreshTeilnStAfterSave();
+    void ReportIfStartNrWasTaken();
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void ConfirmAndDeleteClub();

@@ -273,5 +273,5 @@ void TQVZielZeitnahmeManuellForm::DoLabels() {
 
 void TQVZielZeitnahmeManuellForm::CloseQuery(bool& canClose) {
     TRunnerEntryForm::CloseQuery(canClose);
-    if (canClose) canClose = Tickets.AskAndPrintOrDiscard();
+    if (canClose) Tickets.AskAndPrintOrDiscard(canClose);
 }

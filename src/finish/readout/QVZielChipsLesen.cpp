@@ -106,9 +106,9 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
     }
     const char* question =
         isProgramClosing_ ? "Das Programm trotzdem beenden?" : "Das Fenster trotzdem schliessen?";
-    canClose = (warning.isEmpty() ||
-                FrageNein(this, FormCaption, MLText(warning) + '\n' + MLText(question))) &&
-               Tickets.AskAndPrintOrDiscard();
+    canClose = warning.isEmpty() ||
+               FrageNein(this, FormCaption, MLText(warning) + '\n' + MLText(question));
+    if (canClose) Tickets.AskAndPrintOrDiscard(canClose);
 }
 
 void TQVZielChipsLesenForm::BeforeClose() {

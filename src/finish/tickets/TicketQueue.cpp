@@ -94,13 +94,13 @@ void TTicketQueue::ShowCount() {
     form_.miLabel->setEnabled(Count() > 0);
 }
 
-bool TTicketQueue::AskAndPrintOrDiscard() {
+void TTicketQueue::AskAndPrintOrDiscard(bool& canClose) {
     AwaitPrinter(UsualTime);
-    if (Count() == 0) return true;
+    if (Count() == 0) return;
     if (!FrageJaNein(&form_, form_.FormCaption,
                      "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
         RequeueSheetsOrDiscardAll(true);
-        return true;
+        return;
     }
     reportedError_.clear();
     form_.miLabelClick();
@@ -109,7 +109,7 @@ bool TTicketQueue::AskAndPrintOrDiscard() {
         const QString silent = PrinterErrorText(form_.LabelLayout.Drucker);
         ShowOutputFehler(form_, reportedError_.isEmpty() ? silent : reportedError_);
     }
-    return Count() == 0;
+    if (Count() > 0) canClose = false;
 }
 
 // --- The mode ---

@@ -8,7 +8,7 @@
 //     TTicketQueue Tickets{*this, FormSettings};
 //     void AfterVisible() override { Tickets.Start(); }
 //     void DoLabels() override { Tickets.Print(); }
-//     void CloseQuery(bool& canClose) override { canClose = Tickets.AskAndPrintOrDiscard(); }
+//     void CloseQuery(bool& canClose) override { Tickets.AskAndPrintOrDiscard(canClose); }
 //     … Tickets.Add(idNr, laeufer); Tickets.PrintDueSheets();   // after each result
 //
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
@@ -61,8 +61,9 @@ public:
     // changed. Shows a message if it fails, and never throws.
     void Print();
 
-    // Prints or discards the waiting tickets, as the user decides. Returns false if printing fails.
-    bool AskAndPrintOrDiscard();
+    // Prints or discards the waiting tickets, as the user decides. Sets `canClose` to false if
+    // printing fails.
+    void AskAndPrintOrDiscard(bool& canClose);
 
 private:
     struct TTicket {

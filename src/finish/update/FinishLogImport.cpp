@@ -125,7 +125,7 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
 
     const bool keepsFinish = KeepsStoredFinish(row);
-    keepsFinish ? void(teams_.CheckAndCompleteRow(row)) : teams_.ApplyLegResult(row);
+    keepsFinish ? teams_.CheckAndCompleteRow(row) : teams_.ApplyLegResult(row);
     // The log may already have a row with the runner's finish punch, from his card. Then adds the
     // measured time to this row.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();

@@ -34,7 +34,7 @@ class TZNCSLed : public TZNGraphicButton {
 public:
     explicit TZNCSLed(QWidget* parent = nullptr);
 
-    void SetLedStatus(int status); // see GetLedColor for the colours
+    void SetLedStatus(int status); // see DrawLed() for the colours
     int LedStatus() const { return status_; }
 
 protected:

@@ -130,7 +130,6 @@ void DrawArrow(QPainter& canvas, const QRect& rect, bool enabled, int size,
                TArrowDirection direction);
 void DrawCheckBox(QPainter& canvas, const QRect& rect, bool checked, TZNState state);
 // The status is 0 for green, 1 red, 2 purple, 3 orange, 4 black.
-QColor GetLedColor(int status);
 void DrawLed(QPainter& canvas, const QRect& rect, int status);
 // Marks where a dragged column would be dropped.
 void DrawMarkerLine(QPainter& canvas, const QRect& arrowRect, const QRect& lineRect);

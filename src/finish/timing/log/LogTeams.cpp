@@ -147,30 +147,30 @@ bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
     return MatchesFinish(row, LegFinish(row));
 }
 
-bool TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
+void TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
     if (row.StartNr <= 0) {
         row.FCode = row.ChipNr > 0 ? LogFehler::UnknownChip : LogFehler::Unchecked;
-        return false;
+        return;
     }
     if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0) row.LNr = split.Leg;
     Read(row.StartNr);
     row.FCode = ComputeFCode(row);
-    if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return false;
+    if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return;
     if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isRunnerChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
         row.FCode = LogFehler::XtraOpen;
-        return false;
+        return;
     }
     if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) row.FCode = LogFehler::Unchecked;
-    if (row.ZTyp != LogTyp::Ziel || !LocateRunner(row.LNr)) return false;
+    if (row.ZTyp != LogTyp::Ziel || !LocateRunner(row.LNr)) return;
     if (const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger(); chipNr > 0) {
         row.ChipNr = chipNr;
     }
-    return row.FCode == LogFehler::None;
 }
 
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
-    if (!CheckAndCompleteRow(row, isRunnerChosen)) return;
+    CheckAndCompleteRow(row, isRunnerChosen);
+    if (row.FCode != LogFehler::None || !LocateRunner(row.LNr)) return;
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {

@@ -71,9 +71,8 @@ public:
     // leg may have finished. Then stores the finish only if `isRunnerChosen` is true: a person or
     // the card has chosen the leg's regular runner.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
-    // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
-    // count.
-    bool CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen = false);
+    // Checks and completes the row as ApplyLegResult() does, but stores no finish.
+    void CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen = false);
     // Deletes the runner's finish if it is the time of this row, and restores "N Ang" (not started)
     // if he had it before. Returns true if the deleted finish had counted for his result.
     bool ClearLegResult(const TLogRow& row);

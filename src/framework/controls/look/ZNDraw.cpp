@@ -123,15 +123,11 @@ void DrawCheckBox(QPainter& canvas, const QRect& rect, bool checked, TZNState st
                                   {box.right(), box.top() + box.height() / 4}});
 }
 
-QColor GetLedColor(int status) {
-    constexpr QRgb colors[] = {0x00AE00, 0xFF0000, 0x800080, 0xFF9933, 0x000000};
-    return QColor(colors[std::clamp(status, 0, 4)]);
-}
-
 void DrawLed(QPainter& canvas, const QRect& rect, int status) {
+    constexpr QRgb colors[] = {0x00AE00, 0xFF0000, 0x800080, 0xFF9933, 0x000000};
     const TCanvasState saved(canvas);
     canvas.setPen(Qt::NoPen);
-    canvas.setBrush(GetLedColor(status));
+    canvas.setBrush(QColor(colors[std::clamp(status, 0, 4)]));
     canvas.drawEllipse(CentredSquare(rect, std::min(rect.width(), rect.height())));
 }
 
