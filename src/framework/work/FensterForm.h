@@ -13,8 +13,8 @@
 #include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNGrid.h"
+#include "framework/work/FehlerMarks.h"
 #include "framework/work/MainMessages.h"
-#include "framework/work/WorkMarks.h"
 #include "framework/work/WorkServices.h"
 
 // Thrown if a window doesn't implement an operation that it needs.

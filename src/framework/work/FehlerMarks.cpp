@@ -1,4 +1,4 @@
-#include "framework/work/WorkMarks.h"
+#include "framework/work/FehlerMarks.h"
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
