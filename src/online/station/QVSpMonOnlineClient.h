@@ -27,6 +27,7 @@ protected:
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
     // Sets the punch's code, time and type. Returns false if the punch is to be ignored.
     virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
+    virtual void StartReceiveOnly();
     virtual void HandleReceiveOnlyMode();              // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
@@ -59,7 +60,6 @@ private:
     bool OpenPort(TStarter starter);
     QString ReadStationMode();
     void ReadMissedPunches(const TPostenPeriod& station);
-    void StartReceiveOnly();
 
     void HandleChipTreiberError();
     void ComPortDeviceArrival(const QString& name);

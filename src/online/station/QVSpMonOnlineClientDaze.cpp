@@ -62,8 +62,12 @@ void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     gb_CSDevice->FillDeviceList();
 }
 
-void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyMode() {
+void TQVSpMonOnlineClientDazeForm::StartReceiveOnly() {
     LetzteECardNr = -1;
+    TQVSpMonOnlineClientForm::StartReceiveOnly();
+}
+
+void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyMode() {
     ShowStatusMsg("Online");
 }
 

@@ -17,6 +17,7 @@ public:
 protected:
     std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
     bool AcceptAndCompletePunch(TOnlineStempelRec& punch) override;
+    void StartReceiveOnly() override;
     void HandleReceiveOnlyMode() override;
     void HandleReadError(const QString& text) override;
 
