@@ -8,8 +8,8 @@
 
 // If the file begins with `label`, only the delimiter is wrong. Otherwise it is the wrong file, or
 // its first caption was renamed.
-static QString WrongFormatAdvice(const QString& first, const QString& label) {
-    if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
+static QString WrongFormatAdvice(const QString& firstLine, const QString& label) {
+    if (firstLine.startsWith(label) || firstLine.startsWith('"' + label + '"')) {
         return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
     }
     static const QHash<QString, const char*> lists{{"QV0001_V12", "Meldungen - Staffeln einzeln"},

@@ -66,12 +66,12 @@ void AdressLabelFields(ILabelFieldDefs& labelLayout) {
     for (const auto& feld : LabelFelder) labelLayout.InsertFeldDefs({feld.Feld});
 }
 
-bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
+bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int occurrence,
                      int nameLayout) {
     const TOLAdressExport adress = FillAdressExport(idNr, adressDB);
     if (!adress.AdressOK) return false;
-    label.WriteFeld(GetNameStr(*adressDB, nameLayout), Feld::AdrName, index);
-    for (const auto& feld : LabelFelder) label.WriteFeld(adress.*feld.Text, feld.Feld, index);
+    label.WriteFeld(GetNameStr(*adressDB, nameLayout), Feld::AdrName, occurrence);
+    for (const auto& feld : LabelFelder) label.WriteFeld(adress.*feld.Text, feld.Feld, occurrence);
     return true;
 }
 

@@ -19,7 +19,7 @@ QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB);
 
 void AdressLabelFields(ILabelFieldDefs& labelLayout);
 // Returns false if the address is missing.
-bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
+bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int occurrence,
                      int nameLayout);
 
 QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB); // Contact in IOF XML 2.0.3

@@ -22,6 +22,6 @@ class ILabelFields {
 public:
     virtual ~ILabelFields() = default;
     // Writes the text into the current label, if it has the field. If a label has the field several
-    // times, `index` n selects the nth one, and 0 all of them.
-    virtual void WriteFeld(const QString& text, int feldId, int index = 0) = 0;
+    // times, `occurrence` n selects the nth one, and 0 all of them.
+    virtual void WriteFeld(const QString& text, int feldId, int occurrence = 0) = 0;
 };

@@ -59,20 +59,20 @@ bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayou
                       bool showXtraName, const TQVExportDBs& dbs) {
     const TQVTeilnStExport r = FillTeilnStExport(idNr, {}, dbs);
     if (!r.TeilnStOK) return false;
-    const int index = std::max(serienNr, 0);
+    const int occurrence = std::max(serienNr, 0);
     const QString mark = showXtraName && r.Xtra == "X" ? "+ " : "";
-    label.WriteFeld(r.LNr, Feld::LNr, index);
-    label.WriteFeld(KombiText(r, dbs), Feld::Kombi, index);
-    label.WriteFeld(mark + GetNameStr(dbs.TeilnStDB, nameLayout), Feld::Name, index);
-    label.WriteFeld(mark + r.NachName, Feld::Nachname, index);
-    label.WriteFeld(r.Vorname, Feld::Vorname, index);
-    label.WriteFeld(r.Jgg, Feld::Jgg, index);
-    label.WriteFeld(GeschlechtFeldToRptStr(r.Maennlich), Feld::Geschlecht, index);
-    label.WriteFeld(r.DBIdNr, Feld::DBIdNr, index);
-    label.WriteFeld(r.IOFIdNr, Feld::IOFIdNr, index);
-    label.WriteFeld(r.ChipNr, Feld::ChipNr, index);
-    label.WriteFeld(r.ChipNrBck, Feld::ChipNrBck, index);
-    label.WriteFeld(r.MietChip == "X" ? "X" : "", Feld::MietChip, index);
+    label.WriteFeld(r.LNr, Feld::LNr, occurrence);
+    label.WriteFeld(KombiText(r, dbs), Feld::Kombi, occurrence);
+    label.WriteFeld(mark + GetNameStr(dbs.TeilnStDB, nameLayout), Feld::Name, occurrence);
+    label.WriteFeld(mark + r.NachName, Feld::Nachname, occurrence);
+    label.WriteFeld(r.Vorname, Feld::Vorname, occurrence);
+    label.WriteFeld(r.Jgg, Feld::Jgg, occurrence);
+    label.WriteFeld(GeschlechtFeldToRptStr(r.Maennlich), Feld::Geschlecht, occurrence);
+    label.WriteFeld(r.DBIdNr, Feld::DBIdNr, occurrence);
+    label.WriteFeld(r.IOFIdNr, Feld::IOFIdNr, occurrence);
+    label.WriteFeld(r.ChipNr, Feld::ChipNr, occurrence);
+    label.WriteFeld(r.ChipNrBck, Feld::ChipNrBck, occurrence);
+    label.WriteFeld(r.MietChip == "X" ? "X" : "", Feld::MietChip, occurrence);
     return true;
 }
 
@@ -82,10 +82,10 @@ void DefineBahnLabelFields(ILabelFieldDefs& labelLayout) {
     labelLayout.InsertFeldDefs({Feld::BahnNr, Feld::BahnBez});
 }
 
-bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index) {
+bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int occurrence) {
     if (!bahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return false;
     label.WriteFeld(IntFeldToRptStr(bahnenDB.FieldByName(Bahnen::BahnNr).Value()), Feld::BahnNr,
-                    index);
-    label.WriteFeld(bahnenDB.FieldByName(Bahnen::Bez).AsString(), Feld::BahnBez, index);
+                    occurrence);
+    label.WriteFeld(bahnenDB.FieldByName(Bahnen::Bez).AsString(), Feld::BahnBez, occurrence);
     return true;
 }

@@ -14,4 +14,4 @@ bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige, const
 // showXtraName marks extra runners: "+ Meier". FillTeilnStExport explains idNr.
 bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayout,
                       bool showXtraName, const TQVExportDBs& dbs);
-bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index);
+bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int occurrence);

@@ -103,10 +103,10 @@ void TQVRptMldClubsForm::WriteLabels() {
 void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
     TListForm::WriteLabelFields(clubNr);
     if (!LocateRecord(clubNr)) return;
-    int index = 0;
+    int occurrence = 0;
     for (const int typ : SelectedAdressTypen()) {
         adressTyp_ = typ;
-        WriteOnLabel(Line(AdressLine), ++index);
+        WriteOnLabel(Line(AdressLine), ++occurrence);
     }
 }
 

@@ -43,12 +43,12 @@ qint64 TimeDistance(int a, int b) {
 } // namespace
 
 // Returns the correction that moves a punch's time to the right day: 0, one day or minus one day.
-// `begin` is the start of the punch's leg or, if unknown, the last known start before it.
-static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
+// `lastKnownStart` is the start of the punch's leg or, if unknown, the last known start before it.
+static int DayCorrection(int wkZeit, int opTyp, int teamStart, int lastKnownStart,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
     const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
-    const int first = (isReady ? teamStart : begin) - Preparation;
+    const int first = (isReady ? teamStart : lastKnownStart) - Preparation;
     if (wkZeit < first) return Zeit::Tag;
     const bool isOneDay = options.WKDauerSI != WKDauerUeber24h;
     return isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;

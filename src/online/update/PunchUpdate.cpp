@@ -23,8 +23,10 @@ constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
 
 } // namespace
 
-int FirstEvaluatedLesezeit(const TChipOptions& options, int from) {
-    return from >= Zeit::Keine || (options.WKDauerSI == 0 && from > LastOfOneDay) ? 0 : from;
+int FirstEvaluatedLesezeit(const TChipOptions& options, int typedLesezeit) {
+    return typedLesezeit >= Zeit::Keine || (options.WKDauerSI == 0 && typedLesezeit > LastOfOneDay)
+               ? 0
+               : typedLesezeit;
 }
 
 TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,

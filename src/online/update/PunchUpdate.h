@@ -32,9 +32,9 @@ struct TPunchUpdateCounts {
 // When each runner's card was read and edited, by the runner's IdNr.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
-// Returns the readout time from which an update evaluates cards, usually `from`. Returns 0 (all
-// cards) if `from` is Zeit::Keine, or before the zero time of a race of one day.
-int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
+// Returns the readout time from which an update evaluates cards, usually `typedLesezeit`. Returns 0
+// (all cards) if `typedLesezeit` is Zeit::Keine, or before the zero time of a race of one day.
+int FirstEvaluatedLesezeit(const TChipOptions& options, int typedLesezeit);
 
 class TPunchUpdate {
 public:

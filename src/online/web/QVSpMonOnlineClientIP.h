@@ -60,7 +60,7 @@ private:
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
     void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
-    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitIdSuffix);
+    void LogIfLongSilent(TNoPunchClock& clock, const QString& messageSuffix);
     QString UnitIdSuffix() const;
     void EndRequestCycle();
     void WriteWebCfg();

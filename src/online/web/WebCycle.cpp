@@ -120,8 +120,8 @@ void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
 }
 
 void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock,
-                                                 const QString& unitIdSuffix) {
-    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitIdSuffix);
+                                                 const QString& messageSuffix) {
+    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + messageSuffix);
 }
 
 // --- Answers ---

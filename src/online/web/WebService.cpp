@@ -18,12 +18,12 @@ QString TWebService::UsualHost() const {
     return IniFile(ProgramFolder() + "defaults.ini").ReadString("PunchServices", Prefix);
 }
 
-TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& zero) const {
+TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& defaultStart) const {
     const QDate date = ParseWebDate(ini.ReadString(Section, "StartDate"));
     const QTime time = ParseWebTime(ini.ReadString(Section, "StartTime"));
     TWebCfg cfg;
-    cfg.Start = ZonelessDateTime(date.isValid() && date != NotSet ? date : zero.date(),
-                                 time.isValid() ? time : zero.time());
+    cfg.Start = ZonelessDateTime(date.isValid() && date != NotSet ? date : defaultStart.date(),
+                                 time.isValid() ? time : defaultStart.time());
     cfg.URL = ini.ReadString(Section, "URL", UsualHost());
     cfg.Request = ini.ReadString(Section, "Request", UsualRequest);
     if (HasApiKey) cfg.ApiKey = RevealSharedSecret(ini.ReadString(Section, "ApiKey"));

@@ -68,8 +68,8 @@ struct TWebService {
     bool HasUnits() const { return !IdKey; }
     QString UsualHost() const; // may be empty
 
-    // `zero` replaces a missing start date or time.
-    TWebCfg ReadCfg(const IniFile& ini, const QDateTime& zero) const;
+    // `defaultStart` replaces a missing start date or time.
+    TWebCfg ReadCfg(const IniFile& ini, const QDateTime& defaultStart) const;
     void WriteCfg(IniFile& ini, const TWebCfg& cfg) const;
 };
 

@@ -33,12 +33,13 @@ void TZNLabelPrintBase::WriteNewLabel() {
     DruckListe.push_back({TEntry::NewLabel});
 }
 
-void TZNLabelPrintBase::WriteFeld(const QString& text, int feldId, int index) {
+void TZNLabelPrintBase::WriteFeld(const QString& text, int feldId, int occurrence) {
     const TLabelFeldListe& felder = PrintLabelLayout.FeldListe;
     int number = 0;
     for (int i = 0; i < std::ssize(felder); ++i) {
         if (felder[i].FeldId != feldId) continue;
-        if (++number == index || index <= 0) DruckListe.push_back({TEntry::Feld, i, text});
+        if (++number == occurrence || occurrence <= 0)
+            DruckListe.push_back({TEntry::Feld, i, text});
     }
 }
 

@@ -25,7 +25,7 @@ public:
 
     void WriteNewHeader(int headerIndex = -1) override;
     void WriteNewLabel() override;
-    void WriteFeld(const QString& text, int feldId, int index = 0) override;
+    void WriteFeld(const QString& text, int feldId, int occurrence = 0) override;
     void WriteFeldtextAll(const QString& text) override;
     void WriteDaze(const QString& dateiname) override; // deletes the file after drawing it
     void DeleteFields(int feldId) override;

@@ -362,15 +362,15 @@ int TReportLayouts::InsertNewShippedLayouts() {
     return saved ? count : 0;
 }
 
-// Moves the standard layout to the key `target`, to make room for a new standard layout. Both
+// Moves the standard layout to `targetKey`, to make room for a new standard layout. Both
 // layouts get the user's pictures, paper and PDF margins.
-void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
+void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& targetKey) const {
     const QString standard = LayoutKey(0);
-    ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));
-    ini.WriteString(Dates, target, ini.ReadString(Dates, standard, RelDatum));
+    ini.WriteString(Names, targetKey, MLText(ini.ReadString(Names, standard)));
+    ini.WriteString(Dates, targetKey, ini.ReadString(Dates, standard, RelDatum));
     const QStringList shared{"PDF", "Pictures"};
     // Erases sections that a deleted layout may have left.
-    for (const QString& part : shared) ini.EraseSection(target + '_' + part);
-    CopySections(ini, standard, ini, target, kind_.Parts + shared);
+    for (const QString& part : shared) ini.EraseSection(targetKey + '_' + part);
+    CopySections(ini, standard, ini, targetKey, kind_.Parts + shared);
     for (const QString& part : kind_.Parts) ini.EraseSection(standard + '_' + part);
 }

@@ -172,7 +172,7 @@ private:
     bool ReadPictures(const IniFile& ini);
     std::vector<TSetting> PdfFileSettings();
     std::vector<TSetting> PdfPageSettings();
-    void MoveStandardLayout(IniFile& ini, const QString& target) const;
+    void MoveStandardLayout(IniFile& ini, const QString& targetKey) const;
 
     const TKind& kind_;
 };

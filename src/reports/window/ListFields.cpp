@@ -67,8 +67,8 @@ TListField::TListField(TFeld feld, TListValue value)
           if (*feld.Caption) defs.InsertFeldDefs({feld});
       }),
       Write([feld, value = std::move(value)](ILabelFields& to, const TListFormats& formats,
-                                             int index) {
-          to.WriteFeld(value(formats), feld, index);
+                                             int occurrence) {
+          to.WriteFeld(value(formats), feld, occurrence);
       }) {}
 
 TListField::TListField(TDefine define, TWrite write)
@@ -94,8 +94,8 @@ public:
     void InsertFeldDef(const QString& feldname, int feldId) override {
         if (!IsTaken(feldId)) defs_->InsertFeldDef(feldname, feldId);
     }
-    void WriteFeld(const QString& text, int feldId, int index) override {
-        if (!IsTaken(feldId)) to_->WriteFeld(text, feldId, index);
+    void WriteFeld(const QString& text, int feldId, int occurrence) override {
+        if (!IsTaken(feldId)) to_->WriteFeld(text, feldId, occurrence);
     }
 
 private:
@@ -123,9 +123,9 @@ std::vector<int> TListFields::FieldIds() const {
     return ids;
 }
 
-void TListFields::Write(ILabelFields& to, const TListFormats& formats, int index) const {
+void TListFields::Write(ILabelFields& to, const TListFormats& formats, int occurrence) const {
     TGroupFieldFilter rest(*this, to);
     for (const TListField& field : fields_) {
-        field.Write(field.FeldId == TListField::Group ? rest : to, formats, index);
+        field.Write(field.FeldId == TListField::Group ? rest : to, formats, occurrence);
     }
 }

@@ -62,7 +62,8 @@ TListKey KeyReaderForField(TDataSet& table, const QString& field);
 // A field, or a group of fields that functions of data/export define and write together.
 struct TListField {
     using TDefine = std::function<void(ILabelFieldDefs& defs)>;
-    using TWrite = std::function<void(ILabelFields& to, const TListFormats& formats, int index)>;
+    using TWrite =
+        std::function<void(ILabelFields& to, const TListFormats& formats, int occurrence)>;
 
     TListField(TFeld feld, TListValue value); // a field without a caption isn't offered for labels
     TListField(TDefine define, TWrite write);
@@ -81,8 +82,8 @@ public:
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without the fields of groups
-    // If a label has a field several times, `index` n writes into the nth one, and 0 into all.
-    void Write(ILabelFields& to, const TListFormats& formats, int index = 0) const;
+    // If a label has a field several times, `occurrence` n writes into the nth one, and 0 into all.
+    void Write(ILabelFields& to, const TListFormats& formats, int occurrence = 0) const;
 
 private:
     class TGroupFieldFilter;

@@ -305,10 +305,10 @@ void TListForm::DefineLabelFields() {
     Label().InsertFeldDefsInto(LabelLayout);
 }
 
-void TListForm::WriteOnLabel(const TListFields& fields, int index) {
+void TListForm::WriteOnLabel(const TListFields& fields, int occurrence) {
     TListFormats formats = Formats();
     formats.IsLabel = true;
-    fields.Write(*LabelPrintout, formats, index);
+    fields.Write(*LabelPrintout, formats, occurrence);
 }
 
 void TListForm::WriteLabelFields(int idNr) {

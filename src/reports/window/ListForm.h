@@ -129,7 +129,7 @@ protected:
     void WriteHeader(int idNr);
     // Returns a line with the fields of Line(layout). Add more if needed, then call WriteList().
     TReportFelder BuildLine(int layout);
-    void WriteOnLabel(const TListFields& fields, int index = 0);
+    void WriteOnLabel(const TListFields& fields, int occurrence = 0);
     TListFormats Formats() const;
 
     // --- Hooks of the base ---

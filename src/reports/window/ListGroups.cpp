@@ -22,8 +22,8 @@ TListField ClubFelder(TDataSet& clubDB, TListKey clubNr) {
 
 TListField AdressFelder(TDataSet& adressDB, TListKey idNr) {
     return {AdressLabelFields,
-            [&adressDB, idNr](ILabelFields& to, const TListFormats& formats, int index) {
-                AdressLabelLoad(to, idNr(), &adressDB, index, formats.NameLayout);
+            [&adressDB, idNr](ILabelFields& to, const TListFormats& formats, int occurrence) {
+                AdressLabelLoad(to, idNr(), &adressDB, occurrence, formats.NameLayout);
             }};
 }
 

@@ -15,9 +15,9 @@ public:
     TReportFelder(TZNReportWriter& report, int layout)
         : report_(report), layout_(layout), zeile_(Columns().InitRptZeile()) {}
 
-    void WriteFeld(const QString& text, int feldId, int index = 0) override {
+    void WriteFeld(const QString& text, int feldId, int occurrence = 0) override {
         if (watcher_) watcher_(report_, layout_, feldId);
-        Columns().WriteRptColumn(zeile_, text, feldId, index);
+        Columns().WriteRptColumn(zeile_, text, feldId, occurrence);
     }
     // Tests use this callback to find fields without a column in any layout.
     using TWatcher = std::function<void(const TZNReportWriter& report, int layout, int feldId)>;

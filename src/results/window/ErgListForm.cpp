@@ -222,7 +222,7 @@ void TErgListForm::WriteLegRankings(TGruppe gruppe,
 
 // --- Teams ---
 
-void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNrWithSplits) {
+void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int splitsOnlyForBahnNr) {
     if (Liste.Content == eiPresse) return WritePresse(staffel);
     const bool hasSplits = Liste.Content == eiZwischenzeiten;
     // If a team is longer than a page, keeps its header together with two runners.
@@ -235,7 +235,8 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNrWithSplits
 
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
         const TErgTeamRunner teamRunner{&staffel, &laeufer};
-        if (hasSplits && (bahnNrWithSplits == 0 || staffel.BahnOf(laeufer) == bahnNrWithSplits)) {
+        if (hasSplits &&
+            (splitsOnlyForBahnNr == 0 || staffel.BahnOf(laeufer) == splitsOnlyForBahnNr)) {
             WriteLaeuferWithSplits(teamRunner, Zwischenzeiten().SplitTimesOf(teamRunner));
         } else {
             WriteLaeufer(teamRunner);

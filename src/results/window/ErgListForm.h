@@ -49,9 +49,9 @@ protected:
     // Writes a ranking for each leg, with all runners who have a result.
     void WriteLegRankings(TGruppe gruppe,
                           const std::function<bool(const TErgTeamRunner&)>& isWanted);
-    // Writes no group header. Only runners on the course `bahnNrWithSplits` get split times, or all
-    // runners if it is 0.
-    void WriteStaffel(const TErgStaffel& staffel, int bahnNrWithSplits = 0);
+    // Writes no group header. If `splitsOnlyForBahnNr` isn't 0, only runners on this course get
+    // split times.
+    void WriteStaffel(const TErgStaffel& staffel, int splitsOnlyForBahnNr = 0);
 
     // Returns the teams by class, and within a class by place.
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
