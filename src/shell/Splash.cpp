@@ -13,11 +13,11 @@ constexpr char Section[] = "Splash";
 constexpr int ShownFor = 1200; // ms, minimum
 const QColor Ground{0xF2, 0xFF, 0xF2};
 
-TZNLabel* AddLabel(QWidget* splash, const QString& text, int height, const QRect& place,
+TZNLabel* AddLabel(QWidget* splash, const QString& text, int fontHeight, const QRect& place,
                    Qt::Alignment alignment) {
     auto* label = new TZNLabel(text, splash);
     QFont font = GetStdFont();
-    font.setPixelSize(height);
+    font.setPixelSize(fontHeight);
     label->setFont(font);
     label->setAlignment(alignment | Qt::AlignVCenter);
     label->setGeometry(place);

@@ -100,8 +100,8 @@ QString FailureText(const TProgramEnd& end) {
 }
 
 bool InstallDownloads(const QPointer<QWidget>& owner, const std::vector<TDownload>& downloads,
-                      const QString& folder) {
-    const QString iniFile = PathAsOnDisk(WithSlash(folder) + "ZNUpdater.ini");
+                      const QString& downloadFolder) {
+    const QString iniFile = PathAsOnDisk(WithSlash(downloadFolder) + "ZNUpdater.ini");
     WriteUpdaterIni(iniFile, downloads);
     const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ToSystemPath(iniFile)});
     if (end.State == TProgramEnd::StillRuns) return false; // the updater still needs the file

@@ -69,11 +69,11 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
 // Returns the time from the start of the class to the punch. At the finish, returns the team's
 // total time instead, if the team's result code is OK.
 TErgWert ElapsedZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code,
-                              int punch, const TRestart& restart) {
+                              int punchZeit, const TRestart& restart) {
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {
-        return {team.StandingWithZiel(lNr, punch).Gesamt};
+        return {team.StandingWithZiel(lNr, punchZeit).Gesamt};
     }
-    return {{kat.ElapsedZeit(punch, restart)}};
+    return {{kat.ElapsedZeit(punchZeit, restart)}};
 }
 
 } // namespace

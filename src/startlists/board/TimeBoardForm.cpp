@@ -400,8 +400,8 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZei
     if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
 }
 
-int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int zeitForDay) {
-    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), zeitForDay) : edit.Wert();
+int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int formerZeit) {
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), formerZeit) : edit.Wert();
 }
 
 int TTimeBoardForm::CountResultsChangedByInput() {

@@ -89,7 +89,7 @@ protected:
     virtual QString WarningBeforeSave(int formerZeit, int newZeit) {
         return IsInMoveMode() ? WarningBeforeMove(panelCell_.Key, formerZeit, newZeit) : QString();
     }
-    // Returns the mass restarts that change: "H21/3 (12:30:00)".
+    // Returns the mass restarts that change, with their former times: "H21/3 (12:30:00)".
     QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
     // Returns the later starts that can move together with the start at `formerZeit`:
     // "H21 (12:30:00)".
@@ -124,9 +124,9 @@ protected:
 
     // The user's choice whether the later starts of a class move with its first one.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
-    // Returns the time in the edit. A time of day gets the day of `zeitForDay`, the time that it
+    // Returns the time in the edit. A time of day gets the day of `formerZeit`, the time that it
     // replaces.
-    static int TypedZeit(const TZNWKZeitEdit& edit, int zeitForDay);
+    static int TypedZeit(const TZNWKZeitEdit& edit, int formerZeit);
 
     int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel

@@ -117,13 +117,14 @@ void ShiftNeustartsOfKat(TKarteiTable& katDB, int by) {
     transaction.Commit();
 }
 
-void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to, TFollowingStarts notstart) {
+void MoveNeustartsAt(const TKarteiTable& katDB, int formerZeit, int newZeit,
+                     TFollowingStarts notstart) {
     TTableCursor kats(katDB), teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction({&kats, &teams});
     for (const TRaceKat& kat : ReadKats(kats)) {
-        for (const int lNr : kat.LegsWithZeit(kat.RestartZ, from)) {
+        for (const int lNr : kat.LegsWithZeit(kat.RestartZ, formerZeit)) {
             if (!kats.Locate(Kat::KatNr, kat.KatNr)) continue;
-            StoreNeustart(kats, lNr, to, kat.RestartL[lNr], notstart);
+            StoreNeustart(kats, lNr, newZeit, kat.RestartL[lNr], notstart);
         }
     }
     transaction.Commit();

@@ -36,8 +36,9 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call it after the start of the current class has moved by `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
-// Moves the chasing starts at `from` to `to` in all classes, without checking their order.
-void MoveNeustartsAt(const TKarteiTable& katDB, int from, int to,
+// Moves the chasing starts at `formerZeit` to `newZeit` in all classes, without checking their
+// order.
+void MoveNeustartsAt(const TKarteiTable& katDB, int formerZeit, int newZeit,
                      TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of a class's teams ---

@@ -43,19 +43,19 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
     return faults;
 }
 
-void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to) {
-    ShiftNotstartKeepingOrder(kat, kat.LegsWithZeit(kat.Notstart, from), to);
+void ShiftNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit) {
+    ShiftNotstartKeepingOrder(kat, kat.LegsWithZeit(kat.Notstart, formerZeit), newZeit);
 }
 
-void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to) {
+void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit) {
     if (legs.empty()) return;
     TZeitByLeg& zeit = kat.Notstart;
-    const int from = zeit[legs.front()];
-    for (const int lNr : legs) zeit[lNr] = to;
-    if (from >= Zeit::Keine) return;
+    const int formerZeit = zeit[legs.front()];
+    for (const int lNr : legs) zeit[lNr] = newZeit;
+    if (formerZeit >= Zeit::Keine) return;
     for (const int lNr : NotstartLegs(kat)) {
-        if (from < to && lNr > legs.front()) zeit[lNr] = std::max(zeit[lNr], to);
-        if (from >= to && lNr < legs.front()) zeit[lNr] = std::min(zeit[lNr], to);
+        if (formerZeit < newZeit && lNr > legs.front()) zeit[lNr] = std::max(zeit[lNr], newZeit);
+        if (formerZeit >= newZeit && lNr < legs.front()) zeit[lNr] = std::min(zeit[lNr], newZeit);
     }
 }
 
@@ -70,17 +70,17 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     RecheckKatCardsAfterCommit(katDB);
 }
 
-std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to) {
+std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int formerZeit, int newZeit) {
     TTableCursor table(katDB);
     TTableTransaction transaction(table);
     TRaceKats kats = ReadKats(table);
-    std::erase_if(kats,
-                  [&](const auto& kat) { return kat.LegsWithZeit(kat.Notstart, from).empty(); });
+    std::erase_if(
+        kats, [&](const auto& kat) { return kat.LegsWithZeit(kat.Notstart, formerZeit).empty(); });
     for (const TRaceKat& kat : kats) {
-        if (to < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
+        if (newZeit < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
     }
     for (TRaceKat& kat : kats) {
-        ShiftNotstartKeepingOrder(kat, from, to);
+        ShiftNotstartKeepingOrder(kat, formerZeit, newZeit);
         if (table.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(table, kat);
     }
     transaction.Commit();

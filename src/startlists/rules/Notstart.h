@@ -19,11 +19,12 @@ struct TLegFehler {
 // Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// Calls the function below for all legs whose mass restart is at `from`, which may be Zeit::Keine.
-void ShiftNotstartKeepingOrder(TRaceKat& kat, int from, int to);
-// Moves the mass restart of `legs` to the time `to`. If mass restarts of other legs are then in the
+// Calls the function below for all legs whose mass restart is at `formerZeit`, which may be
+// Zeit::Keine.
+void ShiftNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit);
+// Moves the mass restart of `legs` to `newZeit`. If mass restarts of other legs are then in the
 // wrong order, moves them too. `legs` must be sorted and have the same mass restart.
-void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int to);
+void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit);
 
 // --- The current class ---
 
@@ -35,9 +36,9 @@ struct TKatFehler {
     QString KatKurz;
     QString Text; // German; translated when shown
 };
-// Moves the mass restarts at `from` in all classes. If a class can't have the new time, returns the
-// error and changes nothing.
-std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int from, int to);
+// Moves the mass restarts at `formerZeit` in all classes. If a class can't have the new time,
+// returns the error and changes nothing.
+std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int formerZeit, int newZeit);
 
 // Counts the teams whose results `change` would alter.
 int CountTeamsWithChangedResults(const TUrWKDaten& wk,

@@ -38,7 +38,7 @@ static void ShiftNotstartsAndNeustarts(TKarteiTable& katDB, int by) {
 }
 
 void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
-                  TFollowingStarts followingStarts) {
+                  TFollowingStarts startsOfLaterLegs) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
@@ -47,16 +47,18 @@ void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
     katDB.Post();
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
-    if (followingStarts == TFollowingStarts::Move && isMoved)
+    if (startsOfLaterLegs == TFollowingStarts::Move && isMoved)
         ShiftNotstartsAndNeustarts(katDB, startZ1 - former);
     transaction.Commit();
     RecheckKatCardsAfterCommit(katDB);
 }
 
-void MoveStartZ1At(TKarteiTable& katDB, int from, int to, TFollowingStarts followingStarts) {
-    if (from == to) return;
+void MoveStartZ1At(TKarteiTable& katDB, int formerZeit, int newZeit,
+                   TFollowingStarts startsOfLaterLegs) {
+    if (formerZeit == newZeit) return;
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
-    while (katDB.Locate(Kat::StartZ1, from)) StoreStartZ1(katDB, to, {}, followingStarts);
+    while (katDB.Locate(Kat::StartZ1, formerZeit))
+        StoreStartZ1(katDB, newZeit, {}, startsOfLaterLegs);
     transaction.Commit();
 }

@@ -23,8 +23,8 @@ enum class TFollowingStarts { Stay, Move };
 
 // Sets the start of the current class, and its vacant places if `vakant` is given.
 void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
-                  TFollowingStarts followingStarts = TFollowingStarts::Stay);
+                  TFollowingStarts startsOfLaterLegs = TFollowingStarts::Stay);
 
-// Moves all classes that start at `from`. May leave katDB at another record.
-void MoveStartZ1At(TKarteiTable& katDB, int from, int to,
-                   TFollowingStarts followingStarts = TFollowingStarts::Stay);
+// Moves all classes that start at `formerZeit`. May leave katDB at another record.
+void MoveStartZ1At(TKarteiTable& katDB, int formerZeit, int newZeit,
+                   TFollowingStarts startsOfLaterLegs = TFollowingStarts::Stay);

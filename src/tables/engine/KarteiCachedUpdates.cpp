@@ -130,8 +130,8 @@ void TKarteiStore::SwapWithParked() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
-    const int id = PlaceOf(record).ID;
+void TKarteiStore::SwitchToCopy(TStoreRecord& activeRecord) {
+    const int id = PlaceOf(activeRecord).ID;
     PopulateCachedUpdates(*cursor_);
     // The engine may return a copy that was used before, so its index and range are set anew.
     TKarteiCursor& copy = GetCachedUpdatesCursor(*cursor_);
@@ -144,7 +144,7 @@ void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
 
     TKarteiStoreRecord copied(*this);
     if (const std::optional<int> slot = FindSlotInCopy(id)) ReadRecordAt(copied, *slot);
-    record.Assign(copied);
+    activeRecord.Assign(copied);
     back.Dismiss();
 }
 
@@ -158,24 +158,24 @@ std::optional<int> TKarteiStore::FindSlotInCopy(int id) {
     return {};
 }
 
-// Shows the table again instead of its copy, which holds the cached updates. Then goes to `record`
-// or, if the table doesn't show it, to the nearest key.
-void TKarteiStore::SwitchBackToTable(TStoreRecord& record) {
+// Shows the table again instead of its copy, which holds the cached updates. Then goes to
+// `activeRecord` or, if the table doesn't show it, to the nearest key.
+void TKarteiStore::SwitchBackToTable(TStoreRecord& activeRecord) {
     const TKarteiRecordHeader header =
-        TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
+        TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(activeRecord).Image.data());
     QVariantList key;
     if (cursor_->IndexName() == parked_.Cursor->IndexName()) {
-        for (const int field : IndexFields()) key.append(record.Value(field));
+        for (const int field : IndexFields()) key.append(activeRecord.Value(field));
     }
     ReturnToTableCursor();
-    record.Assign(TKarteiStoreRecord(*this));
+    activeRecord.Assign(TKarteiStoreRecord(*this));
     Refresh();
     if (Goto({header.Number, header.ID})) {
-        ReadCurrentRecord(record);
+        ReadCurrentRecord(activeRecord);
     } else if (!key.isEmpty()) {
-        FindNearest(record, key);
+        FindNearest(activeRecord, key);
     } else {
-        header.Number == 0 ? Last(record) : First(record);
+        header.Number == 0 ? Last(activeRecord) : First(activeRecord);
     }
 }
 

@@ -242,16 +242,18 @@ void TKarteiDataSet::SetAutoDisplayLabels(bool value) {
     if (Active()) BindFields(Store().FieldDefs());
 }
 
-void TKarteiDataSet::SetLocalReadSize(int value) {
-    if (value <= 0) return;
-    localReadSize_ = value;
-    if (TKarteiCursor* const cursor = KarteiStore().TableCursor()) cursor->ReadAheadRecords = value;
+void TKarteiDataSet::SetLocalReadSize(int recordCount) {
+    if (recordCount <= 0) return;
+    localReadSize_ = recordCount;
+    if (TKarteiCursor* const cursor = KarteiStore().TableCursor())
+        cursor->ReadAheadRecords = recordCount;
 }
 
-void TKarteiDataSet::SetRemoteReadSize(int value) {
-    if (value <= 0) return;
-    remoteReadSize_ = value;
-    if (TKarteiCursor* const cursor = KarteiStore().TableCursor()) cursor->RecordsToRead = value;
+void TKarteiDataSet::SetRemoteReadSize(int recordCount) {
+    if (recordCount <= 0) return;
+    remoteReadSize_ = recordCount;
+    if (TKarteiCursor* const cursor = KarteiStore().TableCursor())
+        cursor->RecordsToRead = recordCount;
 }
 
 int TKarteiDataSet::KeySize() const {

@@ -92,11 +92,11 @@ public:
     int KeySize() const; // bytes of a key of the active index; 0 for a query or while closed
     // Records per read from the disk.
     int LocalReadSize() const { return localReadSize_; }
-    void SetLocalReadSize(int value);
+    void SetLocalReadSize(int recordCount);
     // How many records a server sends in one answer. Until the next request, the dataset doesn't
     // notice changes to these records.
     int RemoteReadSize() const { return remoteReadSize_; }
-    void SetRemoteReadSize(int value);
+    void SetRemoteReadSize(int recordCount);
 
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
                                      std::vector<TField*>& detailFields) = 0;

@@ -68,9 +68,9 @@ public:
     void FlushBuffers() override;
 
     // Switch from the table to the copy that collects cached updates, and back. Both functions find
-    // `record` again. All other records that were read before become invalid.
-    void SwitchToCopy(TStoreRecord& record);
-    void SwitchBackToTable(TStoreRecord& record);
+    // `activeRecord` again. All other records that were read before become invalid.
+    void SwitchToCopy(TStoreRecord& activeRecord);
+    void SwitchBackToTable(TStoreRecord& activeRecord);
     bool IsCopyModified() const { return isCopyModified_; }
     void NoteChange() { isCopyModified_ = true; }
 
