@@ -58,7 +58,7 @@ bool TWKMainForm::OpenImportDlg(const QString& windowClass, const TZNGraphicButt
 bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art,
                                bool reusesOpenForm) {
     CheckWKVerzLost();
-    CloseMenus(true);
+    CloseMenusOfInactiveWindows();
     if (reusesOpenForm && ActivateOpenForm(windowClass)) return false;
     const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
@@ -70,7 +70,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
 
 bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode) {
     CheckWKVerzLost();
-    CloseMenus(true);
+    CloseMenusOfInactiveWindows();
     const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form =
         CreateRegisteredWindow(windowClass, this, {.ReportCode = reportCode});
@@ -82,7 +82,7 @@ bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, 
 bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
                                     bool isClubReport) {
     CheckWKVerzLost();
-    CloseMenus(false);
+    CloseMenusOfActiveWindow();
     TZNForm* const form = CreateRegisteredWindow(windowClass, this);
     if (auto* mails = dynamic_cast<IMailForm*>(form); mails && report) {
         mails->SetQuellReport(report->windowTitle(), report, isClubReport);
@@ -262,15 +262,18 @@ void TWKMainForm::LoadFensterListe() {
 
 // --- Messages ---
 
-void TWKMainForm::CloseMenus(bool ofInactiveWindows) {
+void TWKMainForm::CloseMenusOfActiveWindow() {
     if (Creating) return;
     HideSubMenus(this);
     QWidget* const active = QApplication::activeWindow();
-    if (!ofInactiveWindows) {
-        if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
-        return;
-    }
-    // Skips the active window: the click that has activated it may have opened a menu.
+    if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
+}
+
+// Skips the active window: the click that has activated it may have opened a menu.
+void TWKMainForm::CloseMenusOfInactiveWindows() {
+    if (Creating) return;
+    HideSubMenus(this);
+    const QWidget* const active = QApplication::activeWindow();
     for (const auto& form : FindOpenForms()) {
         if (form != active) SendMsg(form, TCloseSubMenusMsg());
     }
@@ -278,7 +281,7 @@ void TWKMainForm::CloseMenus(bool ofInactiveWindows) {
 
 void TWKMainForm::HandleMessage(TZNMessage& message) {
     if (auto* menus = message.As<TCloseSubMenusMsg>()) {
-        CloseMenus(menus->AllWindows);
+        menus->OfInactiveWindows ? CloseMenusOfInactiveWindows() : CloseMenusOfActiveWindow();
     } else if (auto* report = message.As<TOpenReportMsg>()) {
         if (AfterDlgReport(report->Code)) return;
         ShowNochNichtImplementiert(MLText("Bericht") + ": " + QString::number(report->Code), false);

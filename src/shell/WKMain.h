@@ -44,8 +44,9 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes the sub-menus of the main window, and of either the active or all inactive windows.
-    void CloseMenus(bool ofInactiveWindows);
+    // Both functions also close the sub-menus of the main window.
+    void CloseMenusOfActiveWindow();
+    void CloseMenusOfInactiveWindows();
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
     void ChangeFensterItemCaption(QWidget* form, TFensterArt art, const QString& caption) override;

@@ -12,10 +12,9 @@ constexpr int UebersichtCode = 4160001;
 constexpr int FirstLegOfRow2 = 6;
 constexpr int ZeitWidth = 90;
 
-int CountKatTeamsWithChangedResults(TBoardKey key,
-                                    const std::function<void(TRaceKat& kat)>& change) {
+int CountKatTeamsWithChangedResults(int katNr, const std::function<void(TRaceKat& kat)>& change) {
     return CountTeamsWithChangedResults(*AktWK(), [&](TRaceKat& kat) {
-        if (kat.KatNr == key.KatNr) change(kat);
+        if (kat.KatNr == katNr) change(kat);
     });
 }
 } // namespace
@@ -130,7 +129,7 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
 
 int TQVStlNotstartForm::CountResultsChangedByInput() {
     if (!IsInMoveMode())
-        return CountKatTeamsWithChangedResults(PanelCell().Key,
+        return CountKatTeamsWithChangedResults(PanelCell().Key.KatNr,
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
     const int to = TypedZeit(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
     return CountTeamsWithChangedResults(
@@ -139,11 +138,12 @@ int TQVStlNotstartForm::CountResultsChangedByInput() {
 
 int TQVStlNotstartForm::CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
     return CountKatTeamsWithChangedResults(
-        cell.Key, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
+        cell.Key.KatNr, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
 }
 
 int TQVStlNotstartForm::CountResultsChangedByRemoval(TBoardKey key) {
-    return CountKatTeamsWithChangedResults(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
+    return CountKatTeamsWithChangedResults(key.KatNr,
+                                           [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
 
 void TQVStlNotstartForm::EnableOwnControls() {

@@ -7,27 +7,17 @@
 
 // --- Starts ---
 
-// Returns the team's previous leg, or nullptr if this leg has neither a mass restart nor a restart.
-static const TRaceLeg* LegBeforeNotstartOrRestart(const TStlStart& start) {
-    const int lNr = start.Laeufer->Leg();
-    const TRaceKat* const kat = start.Staffel->Kat;
-    const bool isListed =
-        kat && (start.Strecke().NotstartZeit != Zeit::Keine || kat->IsRestartLeg(lNr));
-    return isListed ? &start.Staffel->Leg(lNr - 1) : nullptr;
-}
-
 int TStlStart::ZielBeforeNotstartOrRestart() const {
-    const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
-    if (!before) return Zeit::Keine;
-    const TRaceZeit ziel{before->Ziel, before->Einzel.NCKen};
-    const TRaceZeit& shown = ziel == TRaceZeit() ? before->Gesamt : ziel;
+    const TRaceLeg& before = PreviousLeg();
+    const TRaceZeit ziel{before.Ziel, before.Einzel.NCKen};
+    const TRaceZeit& shown = ziel == TRaceZeit() ? before.Gesamt : ziel;
     return shown.NCKen == Wertung::NichtAngetreten ? Zeit::NichtAngetreten : shown.Wert;
 }
 
 bool TStlStart::IsTeamNichtAngetreten() const {
-    const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
-    if (!before || before->Gesamt.NCKen != Wertung::NichtAngetreten) return false;
-    return before->Start == Zeit::Keine || before->Einzel.NCKen == Wertung::NichtAngetreten;
+    const TRaceLeg& before = PreviousLeg();
+    if (before.Gesamt.NCKen != Wertung::NichtAngetreten) return false;
+    return before.Start == Zeit::Keine || before.Einzel.NCKen == Wertung::NichtAngetreten;
 }
 
 QString AKPrefix(const TRaceTeam& staffel) {

@@ -14,7 +14,8 @@ struct TStlStart {
     const TRaceRunner* Laeufer;
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
-    int ZielBeforeNotstartOrRestart() const; // finish of the previous leg, or Zeit::NichtAngetreten
+    const TRaceLeg& PreviousLeg() const { return Staffel->Leg(Laeufer->Leg() - 1); }
+    int ZielBeforeNotstartOrRestart() const; // or Zeit::NichtAngetreten
     bool IsTeamNichtAngetreten() const; // no earlier runner of the team has started or will start
     // Returns whether the runner's start is the mass restart. Only for legs with a mass restart.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }

@@ -142,13 +142,13 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
     return Goto(PlaceOf(record));
 }
 
-// Goes to the record and returns 0. If the record is gone, goes to the next record and returns 1.
-// If there is none, goes to the previous record and returns -1.
-int TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
+// Goes to the record. If it is gone, goes to the next record or, if there is none, to the previous
+// one. Returns how the reached record compares with `record`.
+std::strong_ordering TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
     cursor_->SetToBookmark(key, true);
-    return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
+    return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize()) <=> 0;
 }
 
 // Goes to a record; in a local session, even if a range or filter hides it. Call
@@ -209,9 +209,9 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     const bool isForward = distance > 0;
     int moved = 0;
     if (!IsAt(PlaceOf(record))) {
-        const int side = GotoRecordOrNeighbour(record);
+        const std::strong_ordering side = GotoRecordOrNeighbour(record);
         if (isForward && side < 0) return 0;
-        if (side == (isForward ? 1 : -1)) moved = 1;
+        if (isForward ? side > 0 : side < 0) moved = 1;
     }
     const int wanted = std::abs(distance);
     while (moved < wanted &&

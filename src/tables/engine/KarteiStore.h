@@ -8,6 +8,7 @@
 #include "tables/engine/KarteiColumn.h"
 #include "tables/engine/KarteiDataSet.h"
 
+#include <compare>
 #include <unordered_map>
 
 class TKarteiStoreRecord;
@@ -93,7 +94,7 @@ private:
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
-    int GotoRecordOrNeighbour(const TStoreRecord& record);
+    std::strong_ordering GotoRecordOrNeighbour(const TStoreRecord& record);
     void GotoForChange(const TStoreRecord& record);
     bool ReadCurrentRecord(TStoreRecord& record);
     void ReadRecordAt(TStoreRecord& record, int number);

@@ -58,11 +58,12 @@ struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
 // Closes the receiver's open sub-menus. If the receiver is the main window, also closes those of
-// the active window. If `allWindows` is true, the main window instead closes the sub-menus of all
-// windows that aren't active.
+// the active window. If `ofInactiveWindows` is true, the main window instead closes the sub-menus
+// of all windows that aren't active.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
-    explicit TCloseSubMenusMsg(bool allWindows = false) : AllWindows(allWindows) {}
-    bool AllWindows;
+    explicit TCloseSubMenusMsg(bool ofInactiveWindows = false)
+        : OfInactiveWindows(ofInactiveWindows) {}
+    bool OfInactiveWindows;
 };
 
 // Tells a dialog to keep its icon, which comes from the button that opened the dialog.
