@@ -12,7 +12,7 @@ class TArchivReport : public TReport {
 protected:
     using TReport::TReport;
 
-    TUrWKDaten& Daten() override { return ArchivDaten; }
+    TUrWKDaten& WKOrArchivDaten() override { return ArchivDaten; }
     void LinkTables() override {
         ArchivDaten.Create(AppCfg().LastArchivVerz);
         this->WKTitel = ArchivDaten.Bez;

@@ -95,7 +95,7 @@ bool IsCapital(char16_t c) {
     return (c >= u'A' && c <= u'Z') || (letter && letter->Capital == c);
 }
 
-char16_t SmallLetterIfTranscribed(char16_t c) {
+char16_t SmallNonLatinLetterOrZero(char16_t c) {
     const Transcription* const letter = FindTranscription(c);
     return letter ? letter->Small : 0;
 }
@@ -106,17 +106,17 @@ const char* LatinOfGreekCluster(char16_t previous, char16_t letter, char16_t fol
     const auto isOneOf = [](char16_t c, std::u16string_view letters) {
         return letters.find(c) != letters.npos;
     };
-    const char16_t next = SmallLetterIfTranscribed(following);
+    const char16_t next = SmallNonLatinLetterOrZero(following);
     switch (letter) {
     case u'υ':
     case u'ύ':
-        if (SmallLetterIfTranscribed(previous) == u'ο') return "u";
-        if (!isOneOf(SmallLetterIfTranscribed(previous), u"αεη")) return nullptr;
+        if (SmallNonLatinLetterOrZero(previous) == u'ο') return "u";
+        if (!isOneOf(SmallNonLatinLetterOrZero(previous), u"αεη")) return nullptr;
         return next == 0 || isOneOf(next, u"θκξπσςτφχψ") ? "f" : "v";
     case u'γ':
         return isOneOf(next, u"γξχ") ? "n" : nullptr;
     case u'μ':
-        return next == u'π' && SmallLetterIfTranscribed(previous) == 0 ? "b" : nullptr;
+        return next == u'π' && SmallNonLatinLetterOrZero(previous) == 0 ? "b" : nullptr;
     default:
         return nullptr;
     }
@@ -131,7 +131,7 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
     const char* const sound = LatinOfGreekCluster(before, letter.Small, behind);
     std::string latin = sound ? sound : letter.Latin;
     const bool isCapital = letter.Capital == text[pos];
-    const bool isLast = SmallLetterIfTranscribed(behind) == 0;
+    const bool isLast = SmallNonLatinLetterOrZero(behind) == 0;
     const bool isAmongCapitals = isCapital && IsCapital(isLast ? before : behind);
     for (std::size_t i = 0; i < latin.size(); ++i) {
         if (isAmongCapitals || (isCapital && i == 0)) latin[i] -= 'a' - 'A';

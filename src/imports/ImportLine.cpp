@@ -13,7 +13,7 @@ TCSVFormat TCSVFormat::Configured() {
 }
 
 // If the header has only one text, this is the file's label, and Columns stays empty.
-void TCSVFormat::ParseCaptionedColumns(const QString& headLine) {
+void TCSVFormat::CollectCaptionedColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
     for (int field = 1; field <= head.Count(); ++field) {

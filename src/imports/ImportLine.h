@@ -30,7 +30,7 @@ struct TCSVFormat {
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
 
     static TCSVFormat Configured(); // the program's own files, with the user's delimiters
-    void ParseCaptionedColumns(const QString& headLine);
+    void CollectCaptionedColumns(const QString& headLine);
 };
 
 // The last line of a record that has several lines.

@@ -69,7 +69,7 @@ bool TImportTables::TryLock(bool isLastTime) {
         }
         return true;
     } catch (const EKarteiEngineError& error) {
-        if (isLastTime || !IsExternalError(error)) throw;
+        if (isLastTime || !IsLockConflictOrOutage(error)) throw;
     }
     for (TEntry& entry : entries_) {
         if (entry.Use == tuLocked && entry.Table.TableIsLocked()) entry.Table.UnlockTable();

@@ -24,7 +24,7 @@ std::optional<int> TKatMatch::Locate(TKatKey& kat) const {
     if (!found) FillMissingNames(kat);
     if (const std::optional<int> owner = LocateKatByKurz(katDB_, kat.KatKurz);
         owner && owner != found) {
-        kat.KatKurz = UnusedKatKurzOrReject(kat, found);
+        kat.KatKurz = ReplacementKatKurzOrReject(kat, found);
         kat.IsRenamed = true;
     }
     if (found) katDB_.Locate(Kat::KatNr, *found);
@@ -81,7 +81,8 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
 }
 
 // Returns a name such as "IMP12 H21", or "IMP12" if that is taken. Rejects the class if both are.
-QString TKatMatch::UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const {
+QString TKatMatch::ReplacementKatKurzOrReject(const TKatKey& kat,
+                                              std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
         const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);

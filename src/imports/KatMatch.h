@@ -43,7 +43,7 @@ private:
     int ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const;
     void MergeStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
-    QString UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;
+    QString ReplacementKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;
 
     TKarteiTable& katDB_;
     const TImportHandler& settings_;

@@ -80,13 +80,13 @@ void TOLRptImportBaseForm::InitForm() {
     ReportWriter.SharedDefaultName = "Import";
 }
 
-TUrWKDaten& TOLRptImportBaseForm::Daten() {
+TUrWKDaten& TOLRptImportBaseForm::WKOrArchivDaten() {
     if (!AktWK()) ShowFehlerAbort(this, "Kein Wettkampf ausgewaehlt");
     return *AktWK();
 }
 
 void TOLRptImportBaseForm::LinkTables() {
-    Tables.Link(Daten());
+    Tables.Link(WKOrArchivDaten());
 }
 
 void TOLRptImportBaseForm::OpenTables() {
@@ -108,7 +108,7 @@ void TOLRptImportBaseForm::CreateObjects() {
 
 void TOLRptImportBaseForm::AfterVisible() {
     auto close = qScopeGuard([this] { PostCall(this, [this] { Close(); }); });
-    if (!ConfirmRunAndLockTables()) return;
+    if (!ConfirmStartAndLockTables()) return;
     close.dismiss();
     LeerAnzeige = false;
     DoRefresh();
@@ -123,7 +123,7 @@ bool TOLRptImportBaseForm::NeedsOverwriteQuestion() const {
 
 // While a question is open, the tables are closed, so that other PCs can use them. If changes by
 // other PCs lead to a different question, asks the user again.
-bool TOLRptImportBaseForm::ConfirmRunAndLockTables() {
+bool TOLRptImportBaseForm::ConfirmStartAndLockTables() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !NeedsOverwriteQuestion()) {
         return ConfirmStart() && LockTablesOrReport();
     }
@@ -195,7 +195,7 @@ bool TOLRptImportBaseForm::ConfirmStart() {
 void TOLRptImportBaseForm::ReadZeilen() {
     if (!IsXMLImport()) {
         Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-        if (ImportHandler.HasCSVHeader) csvFormat_.ParseCaptionedColumns(Zeilen.value(0));
+        if (ImportHandler.HasCSVHeader) csvFormat_.CollectCaptionedColumns(Zeilen.value(0));
         return;
     }
     const std::unique_ptr<TXMLImport> reader = CreateXMLImport();
@@ -256,7 +256,7 @@ TVerluste TOLRptImportBaseForm::CountUpdateVerluste() {
 bool TOLRptImportBaseForm::LockTablesOrReport() {
     if (CatchRejection(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
-    const QStringList pcs = EditingPCs(Daten().aktWKVerz);
+    const QStringList pcs = EditingPCs(WKOrArchivDaten().aktWKVerz);
     const QString unsaved = MLText("Ein Datensatz ist noch nicht gespeichert. Speichern Sie ihn "
                                    "zuerst.");
     ShowFehler(this, pcs.isEmpty() ? NeedsExclusiveText : unsaved + "\nPC: " + pcs.join(", "));
@@ -279,7 +279,7 @@ void TOLRptImportBaseForm::RefreshReport() {
     if (!LeerAnzeige) {
         if (std::exchange(hasRun_, true)) {
             MakeRepetitionSafe();
-            if (!ConfirmRunAndLockTables()) return;
+            if (!ConfirmStartAndLockTables()) return;
         }
         return TBaseReportForm::RefreshReport();
     }
@@ -345,7 +345,7 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     if (!AcceptFile()) return WriteErrorLines();
     for (const QString& line : Zeilen) LogUnstorableNames(line);
-    const auto inconsistenciesBefore = TryReadInconsistencies();
+    const auto inconsistenciesBefore = TryFindWKInconsistencies();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -363,7 +363,7 @@ void TOLRptImportBaseForm::ImportFile() {
     if (inconsistenciesBefore) LogNewInconsistencies(*inconsistenciesBefore);
 }
 
-std::optional<std::vector<TInconsistency>> TOLRptImportBaseForm::TryReadInconsistencies() {
+std::optional<std::vector<TInconsistency>> TOLRptImportBaseForm::TryFindWKInconsistencies() {
     std::optional<std::vector<TInconsistency>> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
     if (AktWK()) (void)RunUnattended(LockWait, read);
@@ -372,7 +372,7 @@ std::optional<std::vector<TInconsistency>> TOLRptImportBaseForm::TryReadInconsis
 
 void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistency>& before) {
     constexpr int maxItems = 25; // the check windows show all
-    const auto now = TryReadInconsistencies();
+    const auto now = TryFindWKInconsistencies();
     if (!now) return;
     std::set<TInconsistency::TKey> known;
     for (const TInconsistency& each : before) known.insert(each.Key);
@@ -387,7 +387,7 @@ void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistenc
 // Checks the file again, since it may have been replaced after the dialog's check.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-    if (ImportHandler.HasCSVHeader) csvFormat_.ParseCaptionedColumns(Zeilen.value(0));
+    if (ImportHandler.HasCSVHeader) csvFormat_.CollectCaptionedColumns(Zeilen.value(0));
     csvFormat_.UnreadableFields = std::make_shared<QHash<QString, std::set<int>>>();
     if (HasFixedColumns && IsFileTruncated(ImportDateiname, Zeilen, csvFormat_, ColumnsPerGroup)) {
         throw EError("Die Datei endet mitten in einer Zeile");

@@ -66,14 +66,14 @@ protected:
 
     // --- Hooks while the window is made ---
 
-    virtual TUrWKDaten& Daten(); // owner of Tables; by default the open competition
+    virtual TUrWKDaten& WKOrArchivDaten(); // owner of Tables; by default the open competition
     // Called after ImportHandler was read. May change ImportHandler, InsertOnly and
     // ImportDateiname.
     virtual void InitImportOptions() {}
 
     // --- Before a run ---
 
-    bool ConfirmRunAndLockTables();
+    bool ConfirmStartAndLockTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     virtual TVerluste CountRecordsToDelete() { return {}; }
     // Called before an import is repeated: the repetition must delete nothing. Override it if
@@ -207,7 +207,7 @@ private:
     void ImportDataLines();
     void LogUnstorableNames(const QString& line);
     void LogUnreadableCells(); // of a CSV file
-    static std::optional<std::vector<TInconsistency>> TryReadInconsistencies();
+    static std::optional<std::vector<TInconsistency>> TryFindWKInconsistencies();
     void LogNewInconsistencies(const std::vector<TInconsistency>& before);
 
     // OLRptImportProtokoll.cpp

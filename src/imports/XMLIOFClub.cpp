@@ -22,6 +22,6 @@ void TXMLImportIOFClub::WriteRecord() {
     const QString name = FirstNonEmpty(club_.Name, club_.ShortName, club_.MediaName);
     QStringList fields{{}, club_.Nr, {}, name, club_.Nat, {}, club_.Region};
     fields += QStringList(FreeFields);
-    for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFields(adresse);
+    for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFieldValues(adresse);
     WriteFields(fields << "");
 }

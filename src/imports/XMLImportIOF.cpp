@@ -88,7 +88,7 @@ QString TXMLImportIOF::FirstNonEmpty(const QString& a, const QString& b, const Q
     return !a.isEmpty() ? a : !b.isEmpty() ? b : c;
 }
 
-QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
+QStringList TXMLImportIOF::AdressFieldValues(const TXMLAdresse& a) {
     return {a.Nachname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
 }
 

@@ -67,8 +67,9 @@ protected:
 
     bool IsOris() const { return IsTag(Creator, "ORIS"); }
     static QString FirstNonEmpty(const QString& a, const QString& b, const QString& c = {});
-    static QStringList AdressFields(const TXMLAdresse& adresse); // the ten address fields of a line
-    static QString Sex(const TTag& tag);                         // "M", "F" or empty
+    static QStringList
+    AdressFieldValues(const TXMLAdresse& adresse); // the ten address fields of a line
+    static QString Sex(const TTag& tag);           // "M", "F" or empty
 
     // --- Clubs and addresses ---
 

@@ -28,7 +28,7 @@ bool EnsureUnlockedFolder(const QString& folder) {
 }
 
 // Returns the folder for new competitions or archives.
-QString DatenVerzForDemo(const QString& zipFile) {
+QString ParentFolderForDemo(const QString& zipFile) {
     const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
 }
@@ -41,7 +41,7 @@ struct TDemoFolder {
 // Returns the folder that already contains this demo competition, or an unused folder. Skips demos
 // that a user has renamed.
 TDemoFolder FolderForDemo(const QString& zipFile, const QStringList& usedFolders) {
-    const QDir root(DatenVerzForDemo(zipFile));
+    const QDir root(ParentFolderForDemo(zipFile));
     const auto hasData = [](const QString& folder) {
         return !QDir(folder).entryList({"*.dat"}, QDir::Files).isEmpty();
     };

@@ -53,16 +53,16 @@ constexpr int MailReports[]{2010203, 2010210, 4090202, 5500200};
 
 } // namespace
 
-std::span<const TFollowUp> AllFollowUps() {
+std::span<const TFollowUp> AllFollowUpWindows() {
     return FollowUps;
 }
 
-const TFollowUp* FindFollowUp(int code) {
+const TFollowUp* FindFollowUpWindow(int code) {
     const auto* found = std::find_if(std::begin(FollowUps), std::end(FollowUps),
                                      [=](const TFollowUp& f) { return f.Code == code; });
     return found == std::end(FollowUps) ? nullptr : found;
 }
 
-bool IsMailReport(int code) {
+bool CanMailReportToClubs(int code) {
     return std::find(std::begin(MailReports), std::end(MailReports), code) != std::end(MailReports);
 }

@@ -18,7 +18,7 @@ struct TFollowUp {
     IFensterListe::TFensterArt Art = IFensterListe::faReport;
 };
 
-std::span<const TFollowUp> AllFollowUps();
-const TFollowUp* FindFollowUp(int code); // nullptr for an unknown code
+std::span<const TFollowUp> AllFollowUpWindows();
+const TFollowUp* FindFollowUpWindow(int code); // nullptr for an unknown code
 // Returns whether the report can be e-mailed, with a file for each club.
-bool IsMailReport(int code);
+bool CanMailReportToClubs(int code);

@@ -306,7 +306,7 @@ void TQVMainForm::miSpMonOnlineClientClick() {
 // --- Follow-ups ---
 
 bool TQVMainForm::AfterDlgReport(int code) {
-    const TFollowUp* const next = FindFollowUp(code);
+    const TFollowUp* const next = FindFollowUpWindow(code);
     if (!next) return false;
     if (next->ReopenMode == TFollowUp::ReplaceOpenOne) CloseFormOfClass(next->Window);
     OpenWorkForm(next->Window, MenuItem(next->MenuItem), next->Art,
@@ -315,7 +315,7 @@ bool TQVMainForm::AfterDlgReport(int code) {
 }
 
 bool TQVMainForm::SendMailsReport(int code, QWidget* report) {
-    if (!IsMailReport(code)) return false;
+    if (!CanMailReportToClubs(code)) return false;
     OpenSendMailsForm("TOLRptSendEMailsForm", report, true);
     return true;
 }

@@ -400,7 +400,7 @@ static bool ShowIfExternalError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& engineError) {
-        if (!IsExternalError(engineError)) return false;
+        if (!IsLockConflictOrOutage(engineError)) return false;
         ShowKarteiError(nullptr, engineError, {});
         return true;
     } catch (const ESilentFolder&) {

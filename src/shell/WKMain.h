@@ -91,7 +91,8 @@ protected:
     // --- Hooks ---
 
     virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
-    // Opens the window that FindFollowUp() returns for `code`. Returns false if there is none.
+    // Opens the window that FindFollowUpWindow() returns for `code`. Returns false if there is
+    // none.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 

@@ -54,7 +54,7 @@ TZNButton* TWKMainFensterForm::AddCloseAllButton(const char* name, TZNGroupbox* 
     auto* button = Named(name, new TZNButton);
     button->setFocusPolicy(Qt::NoFocus);
     button->SetLinkButton(true);
-    button->OnClick = [this, group] { CloseAll(group); };
+    button->OnClick = [this, group] { CloseListedForms(group); };
     group->Items->addWidget(button, 0, Qt::AlignRight);
     return button;
 }
@@ -164,7 +164,7 @@ void TWKMainFensterForm::BringToFront(QWidget* form) {
     form->activateWindow();
 }
 
-void TWKMainFensterForm::CloseAll(TZNGroupbox* group) {
+void TWKMainFensterForm::CloseListedForms(TZNGroupbox* group) {
     std::vector<QPointer<QWidget>> forms;
     for (const TLine* line : Lines(group)) forms.insert(forms.begin(), line->OrgForm);
     for (const auto& form : forms) {

@@ -57,7 +57,7 @@ private:
     TLine* AddLine(TZNMenuItem* menuItem, TZNGroupbox* group);
     void AddFavoritLine(TZNMenuItem* menuItem);
     void RemoveLine(TLine* line);
-    void CloseAll(TZNGroupbox* group);
+    void CloseListedForms(TZNGroupbox* group);
 
     std::vector<TLine*> Lines(const TZNGroupbox* group) const; // from top to bottom
     TLine* FindLineOf(const QWidget* form) const;

@@ -129,7 +129,7 @@ private:
                               QVariantList{db.Teiln.FieldByName(Teiln::IdNr).Value(), lNr}));
         const std::optional<TChipSatz> card = db.LocateAndLoadCard(db.IdNr());
         ASSERT_TRUE(card);
-        CorrectCardAndGetIdNr(db, *card, correction);
+        CorrectCardAndGetRunnerIdNr(db, *card, correction);
     }
 
     QTemporaryDir folder_;

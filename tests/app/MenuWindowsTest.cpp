@@ -37,7 +37,7 @@ TEST_F(MenuWindows, EveryEntryDoesSomething) {
                     EXPECT_TRUE(Main->MenuItem(entry.Name)->OnClick);
                     EXPECT_TRUE(action.Opens == TOpens::Nothing ||
                                 IsWindowRegistered(action.Window));
-                    EXPECT_TRUE(action.Opens != TOpens::Import || FindFollowUp(action.Code));
+                    EXPECT_TRUE(action.Opens != TOpens::Import || FindFollowUpWindow(action.Code));
                 }
             }
         }
@@ -46,7 +46,7 @@ TEST_F(MenuWindows, EveryEntryDoesSomething) {
 
 TEST_F(MenuWindows, EveryFollowUpHasItsWindowAndItsEntry) {
     Start();
-    for (const TFollowUp& followUp : AllFollowUps()) {
+    for (const TFollowUp& followUp : AllFollowUpWindows()) {
         EXPECT_TRUE(IsWindowRegistered(followUp.Window)) << followUp.Window;
         EXPECT_TRUE(Main->MenuItem(followUp.MenuItem)) << followUp.MenuItem;
     }

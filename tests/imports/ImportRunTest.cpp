@@ -285,12 +285,12 @@ TEST(ImportLine, ContainsOnlyTheColumnsOfItsFormat) {
         return fields;
     };
     EXPECT_EQ(states(";1;;"), "123");
-    own.ParseCaptionedColumns("QV1;Nr;Name;;Ort;");
+    own.CollectCaptionedColumns("QV1;Nr;Name;;Ort;");
     EXPECT_EQ(states(";1;A;x;"),
               "123");                      // the line is shorter, and column 4 has no caption
     EXPECT_EQ(states(";1;A;x;;"), "1235"); // empty values
     EXPECT_EQ(states(";1;A;x;Bern;y"), "1235");
-    own.ParseCaptionedColumns("QV1;");
+    own.CollectCaptionedColumns("QV1;");
     EXPECT_EQ(states(";1;;"), "123");
     EXPECT_FALSE(TImportLine(";1;;").IsStated(3)); // from XML
 }

@@ -103,7 +103,7 @@ public:
         for (const TKatBahnen& kat : ReadKatBahnen(kat_)) {
             for (int place = 0; const int team : ReadKatStaffeln(teiln_, kat.KatNr).IdNrs) {
                 QStringList kombis;
-                for (const int leg : kat.Legs()) {
+                for (const int leg : kat.LegNumbers()) {
                     const int bahnNr = kat.BahnNr(leg);
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }

@@ -64,7 +64,7 @@ void TQVRptArchivClubKopierenForm::RunImport() {
 void TQVRptArchivClubKopierenForm::WriteSourceAndTarget() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Archiv") + ": " + ArchivDaten.Bez);
-    ReportWriter.WriteLog(RptMark::Bold + MLText("Wettkampf") + ": " + Daten().Bez);
+    ReportWriter.WriteLog(RptMark::Bold + MLText("Wettkampf") + ": " + WKOrArchivDaten().Bez);
     ReportWriter.WriteLog("     " + MLText("Anzahl Vereine vorher") + ": " +
                           QString::number(ClubDB.RecordCount()));
 }

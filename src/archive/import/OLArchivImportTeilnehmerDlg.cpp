@@ -21,8 +21,8 @@ TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
                   {"rb_IdentChipNrDaze", "Chipnr Daze", ArTeiln::ChipNrDaze},
                   {"rb_IdentChipNr", "Chipnr SPORTIdent", ArTeiln::ChipNr}});
     columns->addLayout(right);
-    AddClubChoice(clubs_, right);
-    AddKatChoice(kategorien_, right);
+    AddClubActionChoice(clubs_, right);
+    AddKatActionChoice(kategorien_, right);
     action_.RestrictDeletionIn(clubs_);
     action_.RestrictDeletionIn(kategorien_);
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();

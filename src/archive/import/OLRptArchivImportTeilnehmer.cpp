@@ -66,7 +66,7 @@ TVerluste TOLRptArchivImportTeilnehmerForm::CountUpdateVerluste() {
     for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
         CatchRejection(NotImported, [&] {
             const TImportLine line = ParseLine(lines.Next());
-            const std::optional<int> idNr = MatchTeilnOrReject(line);
+            const std::optional<int> idNr = CheckLineAndFindTeiln(line);
             if (!idNr || !TeilnDB.FindKey({*idNr})) return;
             if (EmptiesArTeilnFields(TeilnDB, line)) emptied += *idNr;
         });
@@ -83,8 +83,8 @@ void TOLRptArchivImportTeilnehmerForm::DisableDeletion() {
 
 bool TOLRptArchivImportTeilnehmerForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLineOrReport(NotImported,
-                                     [this](const TImportLine& line) { MatchTeilnOrReject(line); });
+           HasImportableLineOrReport(
+               NotImported, [this](const TImportLine& line) { CheckLineAndFindTeiln(line); });
 }
 
 QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
@@ -125,7 +125,7 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
-        const std::optional<int> idNr = MatchTeilnOrReject(line);
+        const std::optional<int> idNr = CheckLineAndFindTeiln(line);
         if (!idNr || ImportHandler.ImportAction != iaAdd) {
             const TNumber clubNr = ImportClub(line), katNr = ImportKat(line);
             WriteTeiln(line, idNr, clubNr, katNr);
@@ -141,7 +141,8 @@ void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
                   TeilnAdrCounts, *this);
 }
 
-std::optional<int> TOLRptArchivImportTeilnehmerForm::MatchTeilnOrReject(const TImportLine& line) {
+std::optional<int>
+TOLRptArchivImportTeilnehmerForm::CheckLineAndFindTeiln(const TImportLine& line) {
     if (finder_) return finder_->Find(line, ImportHandler.ImportAction == iaUpdate);
     if (line.Texts(1, line.Count()).join(QString()).isEmpty()) Reject(NotImported);
     return {};

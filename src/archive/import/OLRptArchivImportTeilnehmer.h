@@ -43,7 +43,7 @@ private:
     void LogAllAsLost(const QString& kind, TDataSet& table, const char* nameField,
                       const char* secondField);
     // Returns the IdNr of the line's runner, or std::nullopt for a new runner.
-    std::optional<int> MatchTeilnOrReject(const TImportLine& line);
+    std::optional<int> CheckLineAndFindTeiln(const TImportLine& line);
     using TNumber = std::optional<int>; // of a club or class in the archive, if any
     TNumber ImportClub(const TImportLine& line);
     TNumber ImportKat(const TImportLine& line);

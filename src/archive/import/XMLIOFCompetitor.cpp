@@ -113,6 +113,6 @@ void TXMLImportIOFCompetitor::WriteRecord() {
            << "";
     fields << t.KatNr << FirstNonEmpty(t.KatKurz, t.KatLang) << FirstNonEmpty(t.KatLang, t.KatKurz);
     fields << t.Rang << t.RangPunkte << QStringList(FreeFields);
-    fields << AdressFields(hasAdresse ? a : TXMLAdresse()) << "" << t.IOFIdNr;
+    fields << AdressFieldValues(hasAdresse ? a : TXMLAdresse()) << "" << t.IOFIdNr;
     WriteFields(fields << "");
 }

@@ -31,13 +31,13 @@ TOLRptArchivKategorienForm::TOLRptArchivKategorienForm(QWidget* owner, const cha
 }
 
 QString TOLRptArchivKategorienForm::GetCSVHeader() {
-    return Daten().InitCSVLabel("0011_V12") + LoadExportCSVLabelArKat();
+    return WKOrArchivDaten().InitCSVLabel("0011_V12") + LoadExportCSVLabelArKat();
 }
 
 QString TOLRptArchivKategorienForm::GetCSVRecord(int katNr) {
     const TOLKatExport kat = LoadKatExport(katNr, KatDB, &KatTypDB);
     if (!kat.KatOK) return "???";
-    return Daten().InitCSVLine() + CSVValues({kat.KatNr}) +
+    return WKOrArchivDaten().InitCSVLine() + CSVValues({kat.KatNr}) +
            CSVTexts({kat.KatKurz, kat.KatLang, kat.Startgeld, BoolFeldTo0X(kat.KatDoResult),
                      GeschlechtFeldToKuerzel(kat.Geschlecht)}) +
            CSVValues({kat.AlterVon, kat.AlterBis}) + CSVTexts({kat.Startgeld2, kat.KatTyp});

@@ -80,11 +80,12 @@ void TOLRptArchivTeilnBaseForm::CloseTables() {
 // --- Exports ---
 
 QString TOLRptArchivTeilnBaseForm::GetCSVHeader() {
-    return Daten().InitCSVLabel("0009a") + LoadExportCSVLabelArTeiln();
+    return WKOrArchivDaten().InitCSVLabel("0009a") + LoadExportCSVLabelArTeiln();
 }
 
 QString TOLRptArchivTeilnBaseForm::GetCSVRecord(int idNr) {
-    return Daten().InitCSVLine() + LoadExportCSVArTeiln(idNr, TeilnDB, AdressDB, ClubDB, KatDB);
+    return WKOrArchivDaten().InitCSVLine() +
+           LoadExportCSVArTeiln(idNr, TeilnDB, AdressDB, ClubDB, KatDB);
 }
 
 QString TOLRptArchivTeilnBaseForm::WriteXMLRecord(int idNr) {

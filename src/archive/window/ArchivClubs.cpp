@@ -12,7 +12,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     view.SetDataSet(&ClClubDB);
     AddClubNameColumns(view);
     AddClubDetailColumns(view, AdressDB, cvShown);
-    EnableOrtAbkSorting(view);
+    EnableSortByOrtAndAbk(view);
     ClClubDB.OnStore = [this](const TStore& store) { StoreClubAndAdresse(store); };
 }
 

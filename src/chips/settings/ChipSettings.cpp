@@ -26,10 +26,9 @@ TQVWKDaten::TChipDialogResult EditChipOptions(QWidget* owner, const TZNGraphicBu
     return {caption, dialog && dialog->DoCheckFps};
 }
 
-std::optional<TStempelZeiten::TCardZiel> ReadAndUpdateCardZeiten(TChipSatz& chip,
-                                                                 TKarteiTable& chipDB, int start,
-                                                                 int ziel, bool store,
-                                                                 const TChipOptions& former) {
+std::optional<TStempelZeiten::TCardZiel> RecomputeCardZiel(TChipSatz& chip, TKarteiTable& chipDB,
+                                                           int start, int ziel, bool store,
+                                                           const TChipOptions& former) {
     if (!chip.ReadFromDB(chipDB)) return std::nullopt;
     TChipSatz formerChip = chip;
     formerChip.ChipOptions = former;
@@ -50,7 +49,7 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     TChipSatz chip(wk);
     const auto readCard = [&](int teilnSt, int start, int ziel, bool store) {
         chip.IdNr = teilnSt;
-        return ReadAndUpdateCardZeiten(chip, chipDB, start, ziel, store, former);
+        return RecomputeCardZiel(chip, chipDB, start, ziel, store, former);
     };
     TStempelZeiten zeiten(wk, readCard, former);
 

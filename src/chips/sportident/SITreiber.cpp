@@ -394,7 +394,7 @@ void TSITreiber::ProcessFrame(const TSIFrame& frame) {
     case SICmd::Punch:
         return ProcessPunch(frame);
     case SICmd::ReadBackup:
-        return ProcessLostPunches(frame);
+        return ProcessBackupPunches(frame);
     }
 }
 
@@ -497,7 +497,7 @@ void TSITreiber::RequestPunchesLostBefore(int address) {
     Send(SICmd::ReadBackup, SIBytes(firstAddress, 3) + SIBytes(address - firstAddress));
 }
 
-void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
+void TSITreiber::ProcessBackupPunches(const TSIFrame& frame) {
     if (SINumber(frame.Payload(), 0, 3) != std::exchange(state_->LostAddress, -1)) return;
     for (const TSIPunch& punch :
          DecodeSIBackupPunches(frame.Payload().mid(3), true, frame.StationCode())) {

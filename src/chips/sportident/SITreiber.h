@@ -95,7 +95,7 @@ private:
     void ProcessPunch(const TSIFrame& frame);
     void DetectAndRequestLostPunches(const TPostenDaten& station);
     void RequestPunchesLostBefore(int address);
-    void ProcessLostPunches(const TSIFrame& frame);
+    void ProcessBackupPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);
 
     std::unique_ptr<TState> state_;

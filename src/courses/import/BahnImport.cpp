@@ -108,7 +108,7 @@ int TBahnImport::NextAutoBahnNr() const {
     return GetNextIdNr(DBs.BahnenDB, {}, FirstAutoBahnNr);
 }
 
-void TBahnImport::CheckSimpleModus() const {
+void TBahnImport::RejectUnlessSimpleBahn() const {
     const auto value = [&](const char* field) { return DBs.BahnenDB.FieldByName(field).Value(); };
     const bool isSingle = value(Bahnen::AnzTb) == 1 && value(Bahnen::AnzVar) == 1;
     if (isSingle || value(Bahnen::SimpleModus).toBool()) return;
@@ -211,7 +211,7 @@ void TBahnImport::MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous) {
     };
     std::set<int> mergedBahnen;
     for (const TKatBahnen& kat : ReadKatBahnen(DBs.KatDB)) {
-        for (const int leg : kat.Legs()) {
+        for (const int leg : kat.LegNumbers()) {
             const int bahnNr = kat.BahnNr(leg);
             const TBahnDef former = previous.Bahnen.value(previous.BahnNr(kat.KatNr, leg));
             if (previous.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;

@@ -86,7 +86,7 @@ protected:
     int AktBahnNr() const;
     QString AktBahnText() const; // "3 Lang"
     int NextAutoBahnNr() const;
-    void CheckSimpleModus() const; // rejects a forked course that isn't in simple mode
+    void RejectUnlessSimpleBahn() const; // rejects a forked course that isn't in simple mode
     // Adds a course in simple mode, still without variants.
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                           const TOptionalText& ziel);

@@ -212,7 +212,7 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& katAndLeg, bool isOwnExport)
         return false;
     }
     if (leg < 1 && leg != AllLegs) Reject(KatNotAssigned);
-    const QList<int> legs = leg == AllLegs ? kat.Legs() : QList{leg};
+    const QList<int> legs = leg == AllLegs ? kat.LegNumbers() : QList{leg};
     AssignTo(kat.KatNr, legs, isOwnExport || leg != AllLegs);
     Counts.Kats.Updates += static_cast<int>(legs.size());
     return true;

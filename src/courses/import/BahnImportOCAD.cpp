@@ -31,7 +31,7 @@ TPostenCodes ParsePostenCodes(const TImportLine& line) {
     return result;
 }
 
-QString OCADBahnBez(const TKatBahnen& kat) {
+QString DefaultBahnBez(const TKatBahnen& kat) {
     return kat.KatKurz + ' ' + MLText("OCAD") + ' ' + MLText("Bahn");
 }
 
@@ -84,8 +84,8 @@ TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeuferOrReject(const TImportL
 bool TBahnImportOCAD::LocateAndCheckBahn(const TStaffelLeg& laeufer) {
     const TKatBahnen& kat = staffeln_.KatOrReject(*laeufer.Staffel);
     const bool isFound = DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) ||
-                         LocateBahn(OCADBahnBez(kat));
-    if (isFound) CheckSimpleModus();
+                         LocateBahn(DefaultBahnBez(kat));
+    if (isFound) RejectUnlessSimpleBahn();
     return isFound;
 }
 
@@ -96,7 +96,7 @@ void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
     if (LocateAndCheckBahn(laeufer)) {
         ++Counts.Bahnen.Updates;
     } else {
-        AppendSimpleBahn(OCADBahnBez(kat), line.Text(ofStart).mid(1), ziel);
+        AppendSimpleBahn(DefaultBahnBez(kat), line.Text(ofStart).mid(1), ziel);
         ++Counts.BahnNrFehler;
     }
     if (bahnNr == AktBahnNr()) return;

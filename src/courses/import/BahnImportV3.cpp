@@ -74,7 +74,7 @@ bool TBahnImportV3::LocateAndCheckFamily(const QString& family) {
         return false;
     }
     if (IsBahnReadOnly()) Reject("Bezeichnung schon vorhanden");
-    CheckSimpleModus();
+    RejectUnlessSimpleBahn();
     if (IsBahnOfOtherFamily(family)) Reject("Bezeichnung schon vorhanden");
     return true;
 }
@@ -133,7 +133,7 @@ void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     if (IsBahnReadOnly()) Reject(BahnNotImported);
 
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
-    QList<int> statedLegs, legs = kat.Legs();
+    QList<int> statedLegs, legs = kat.LegNumbers();
     for (int field = kfLegs; !line.Text(field).isEmpty(); ++field) statedLegs += line.Int(field);
     if (!statedLegs.isEmpty()) legs.removeIf([&](int leg) { return !statedLegs.contains(leg); });
     AssignTo(kat.KatNr, legs, !statedLegs.isEmpty());

@@ -23,10 +23,10 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         }
         staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }
-    CollectDuplicateRecords();
+    CollectRunnersWithTwoRecords();
 }
 
-void TImportStaffeln::CollectDuplicateRecords() {
+void TImportStaffeln::CollectRunnersWithTwoRecords() {
     struct TPlatz {
         int IdNr;
         TPersonKey Laeufer;

@@ -41,7 +41,7 @@ public:
     TKatBahnenListe Kats; // update this if you change a leg's course
 
 private:
-    void CollectDuplicateRecords();
+    void CollectRunnersWithTwoRecords();
 
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;

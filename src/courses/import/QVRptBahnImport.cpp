@@ -94,7 +94,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     if (IsOCADTxt() && DeletesVerteilung()) DeleteVerteilung();
 }
 
-bool TQVRptBahnImportForm::LosesKombis() const {
+bool TQVRptBahnImportForm::HasDeletedKombis() const {
     return DeletesVerteilung() && std::ranges::any_of(before_->Kombis, [](const TKombi& kombi) {
                return kombi != TKombi();
            });
@@ -156,7 +156,7 @@ void TQVRptBahnImportForm::AfterImport() {
     changedBahnen_ = FormatLegsWithOtherBahn(*before_, current);
     current.ReassignLostBahnenByName(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
-        wrongMaps_ = FindObsoleteMaps(*before_, current);
+        wrongMaps_ = FindMapsMatchingNoVariant(*before_, current);
         kombisMissingInFile_.clear();
         DeleteVerteilung();
     } else {
@@ -212,7 +212,7 @@ void TQVRptBahnImportForm::WriteWarnings() {
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) {
         WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
-        if (LosesKombis()) {
+        if (HasDeletedKombis()) {
             WriteBold(
                 "Gedruckte Karten gelten dann nur, wenn jeder wieder dieselbe Kombination hat.");
         }

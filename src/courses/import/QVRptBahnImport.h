@@ -36,7 +36,7 @@ private:
     bool DeletesVerteilung() const {
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
-    bool LosesKombis() const; // true if the import deletes forkings of runners
+    bool HasDeletedKombis() const; // true if the import deletes forkings of runners
     void DeleteVerteilung();
 
     const TBahnTables dbs_{{Tables}};

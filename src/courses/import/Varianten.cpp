@@ -14,7 +14,7 @@ namespace {
 
 // Returns a checksum that tells shortened names apart. It has only letters, since digits could be
 // read as part of a number.
-QString NameHashSuffix(const QString& name) {
+QString NameChecksumSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
     QString text = "-";
@@ -29,7 +29,7 @@ QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() == size + 1 && name.contains(' '))
         return QString(name).remove(name.indexOf(' '), 1);
     static const QRegularExpression ends(R"([^\pL\d]+|(?<=\d)(?=\pL)|(?<=\pL)(?=\d))");
-    const QString kennung = NameHashSuffix(name);
+    const QString kennung = NameChecksumSuffix(name);
     QStringList words = name.split(ends, Qt::SkipEmptyParts);
     while (words.join("").size() + kennung.size() > size) {
         std::ranges::max_element(words | std::views::reverse, {}, &QString::size)->chop(1);

@@ -191,7 +191,7 @@ std::optional<int> TVerteilungImport::FindTbNr(const QString& text, int bahnNr) 
 // would make the runner mispunch.
 std::optional<int> TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.FindTbNrsByName(bahnNr, name);
-    if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
+    if (numbers.isEmpty() && IsTruncatedNameUniqueInFile(name, bahnNr)) {
         numbers = varianten_.FindTbNrsByTruncatedName(bahnNr, name);
     }
     const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
@@ -203,7 +203,7 @@ std::optional<int> TVerteilungImport::FindTbNrByName(const QString& name, int ba
 
 // Returns whether no other name in the file equals `name` after truncation. Older versions stored
 // long names truncated.
-bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
+bool TVerteilungImport::IsTruncatedNameUniqueInFile(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;
     return std::ranges::count_if(namen->second, [&](const QString& each) {

@@ -54,7 +54,7 @@ private:
     QString CourseFamilyOf(const TImportLine& line) const;
     std::optional<int> FindTbNr(const QString& text, int bahnNr);
     std::optional<int> FindTbNrByName(const QString& name, int bahnNr);
-    bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
+    bool IsTruncatedNameUniqueInFile(const QString& name, int bahnNr) const;
     std::optional<int> FindTbNrByNameOrId(const QString& text, int bahnNr);
 
     const TKombiFormat format_;

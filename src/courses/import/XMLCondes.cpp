@@ -114,10 +114,10 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
     }
     // If the file lists a course by variations and by sections, uses only the sections.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
-    return ReadCommonCourseChild(tag);
+    return ReadCourseOrVariationChild(tag);
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::ReadCommonCourseChild(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::ReadCourseOrVariationChild(const TTag& tag) {
     if (tag.Is("CourseLength")) return TextInto(Bahn.Length);
     if (tag.Is("CourseClimb")) return TextInto(Bahn.Climb);
     if (tag.Is("StartPointCode")) return ReadStartCode();
@@ -135,7 +135,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadVariationChild(const TTag& tag) {
     if (tag.Is("CourseVariationId")) return TextInto(Teilbahn.Id);
     if (tag.Is("Name") || tag.Is("CourseVariationName")) return TextInto(Teilbahn.Name);
     if (tag.Is("ControlCode")) return TextAppendedToList(Teilbahn.Posten);
-    return ReadCommonCourseChild(tag);
+    return ReadCourseOrVariationChild(tag);
 }
 
 TXMLImportCondes::TChild TXMLImportCondes::ReadSectionChild(const TTag& tag) {
@@ -208,7 +208,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
         controlId_.clear();
         units_.clear();
         return TElement{.Children = &TXMLImportCondes::ReadControlChild,
-                        .End = [this] { AddUnitsOfControl(); }};
+                        .End = [this] { AddUnitsAsReservePosten(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
@@ -218,7 +218,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
     if (tag.Is("ClassCourseAssignment")) {
         KatzuBahn = {};
         return TElement{.Children = &TXMLImportCondes::ReadAssignmentChild,
-                        .End = [this] { WriteKatBahn(); }};
+                        .End = [this] { WriteKatBahnLine(); }};
     }
     return {};
 }
@@ -230,7 +230,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadControlChild(const TTag& tag) {
 }
 
 // If the id of a control is no number, such as "A", the control gets the code of its first unit.
-void TXMLImportCondes::AddUnitsOfControl() {
+void TXMLImportCondes::AddUnitsAsReservePosten() {
     if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
     for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
@@ -306,7 +306,7 @@ void TXMLImportCondes::WriteCourse() {
     WriteFields(head + NumericCodes(Bahn.Posten + Bahn.RandomPosten));
 }
 
-void TXMLImportCondes::WriteKatBahn() {
+void TXMLImportCondes::WriteKatBahnLine() {
     const QString family = FirstNonEmpty(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
     WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);

@@ -47,7 +47,7 @@ private:
     TChild ReadVariationChild(const TTag& tag);
     TChild ReadSectionChild(const TTag& tag);
     TChild ReadBranchChild(const TTag& tag);
-    TChild ReadCommonCourseChild(const TTag& tag);
+    TChild ReadCourseOrVariationChild(const TTag& tag);
     void AddKat(const QString& name, const QString& leg);
     void AddVariation();
     void AddBranch();
@@ -62,11 +62,11 @@ private:
     TChild ReadFinishChild(const TTag& tag);
     TChild ReadAssignmentChild(const TTag& tag);
     TElement ReadCourseControl(const TTag& tag);
-    void AddUnitsOfControl();
+    void AddUnitsAsReservePosten();
     QString CodeOf(const QString& id) const { return codes_.value(id, id); }
     void AddReservePosten(const QString& code, const QString& reserve);
     void WriteCourse();
-    void WriteKatBahn();
+    void WriteKatBahnLine();
 
     TBahn Bahn;
     TTeilbahn Teilbahn;

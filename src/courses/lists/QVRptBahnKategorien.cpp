@@ -35,7 +35,7 @@ TQVRptBahnKategorienForm::TQVRptBahnKategorienForm(QWidget* owner)
 
 void TQVRptBahnKategorienForm::LinkTables() {
     TBahnListForm::LinkTables();
-    Daten().LinkDB(AuswKatTypDB);
+    WKOrArchivDaten().LinkDB(AuswKatTypDB);
     OpenTablePermanently(AuswKatTypDB);
 }
 

@@ -89,12 +89,12 @@ void TQVRptBahnPostenKatForm::WritePosten(int codeNr) {
     ReportWriter.WriteCondFF(LinesTogether);
     WriteLine(1, codeNr);
     for (const TBahnDef& bahn : std::as_const(bahnen_)) {
-        if (posten_.value(bahn.BahnNr).contains(codeNr)) WriteBahn(bahn);
+        if (posten_.value(bahn.BahnNr).contains(codeNr)) WriteBahnAndKats(bahn);
     }
     ReportWriter.WriteLeer();
 }
 
-void TQVRptBahnPostenKatForm::WriteBahn(const TBahnDef& bahn) {
+void TQVRptBahnPostenKatForm::WriteBahnAndKats(const TBahnDef& bahn) {
     TReportFelder zeile(ReportWriter, BahnLine);
     zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
     zeile.WriteFeld(bahn.Bez, Feld::BahnBez);

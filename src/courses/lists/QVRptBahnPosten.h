@@ -50,7 +50,7 @@ protected:
     void WritePosten(int codeNr) override;
 
 private:
-    void WriteBahn(const TBahnDef& bahn);
+    void WriteBahnAndKats(const TBahnDef& bahn);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);

@@ -198,7 +198,7 @@ void CheckAndConfirmKatBahnen(IEingabeCheck& check, const TDataSet& katDB,
 
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
     const TKatBahnen kat = GetKatBahnen(katDB);
-    const QList<int> legs = kat.Legs();
+    const QList<int> legs = kat.LegNumbers();
     const auto changed = std::ranges::find_if(legs, [&](int leg) {
         const TField& bahnNr = katDB.FieldByName(Kat::BahnNr(leg));
         return !VarEqual(bahnNr.Value(), bahnNr.OldValue());

@@ -62,7 +62,7 @@ void ComputeUnforkedTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
     }
 }
 
-QList<int> TKatBahnen::Legs() const {
+QList<int> TKatBahnen::LegNumbers() const {
     QList<int> legs(AnzL());
     std::iota(legs.begin(), legs.end(), 1);
     return legs;

@@ -36,7 +36,7 @@ struct TKatBahnen {
 
     int AnzL() const { return static_cast<int>(BahnNrs.size()); }
     int BahnNr(int leg) const { return BahnNrs.value(leg - 1, KeineBahn); }
-    QList<int> Legs() const; // 1, 2 …
+    QList<int> LegNumbers() const; // 1, 2 …
     QList<int> LegsOn(int bahnNr) const;
     QList<TBahnDef> Bahnen(const TBahnDefs& all) const; // one for each leg
 };

@@ -77,7 +77,8 @@ TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot
         current, [&](const TKarte& karte) { return IsMapWrong(karte, previous, current); });
 }
 
-TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+TLaeuferByKombi FindMapsMatchingNoVariant(const TBahnSnapshot& previous,
+                                          const TBahnSnapshot& current) {
     return FindPrintedMaps(previous, [&](const TKarte& karte) {
         const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
         const QList<int> printed = PostenOf(karte, previous);
@@ -137,7 +138,7 @@ TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnap
 QStringList FormatLegsWithOtherBahn(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     QStringList texts;
     for (const TKatBahnen& kat : current.Kats) {
-        for (const int leg : kat.Legs()) {
+        for (const int leg : kat.LegNumbers()) {
             const TBahnDef former = previous.Bahnen.value(previous.BahnNr(kat.KatNr, leg));
             const TBahnDef bahn = current.Bahnen.value(kat.BahnNr(leg));
             if (former.Bez.isEmpty() || former.BahnNr == bahn.BahnNr || former.HasBez(bahn.Bez))

@@ -20,7 +20,8 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the runners whose printed map matches no variant of their course. Use this for changes
 // that also delete the runners' forkings.
-TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
+TLaeuferByKombi FindMapsMatchingNoVariant(const TBahnSnapshot& previous,
+                                          const TBahnSnapshot& current);
 // Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
 // forking, or an empty text.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);

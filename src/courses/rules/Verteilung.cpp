@@ -25,7 +25,7 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
         // The readout may have swapped the records of a leg's runners. If their forkings differ,
         // nobody knows who has which map. So these forkings stay once the leg has a result.
         const bool isIndividual =
-            HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
+            HasKombiWhereLegMapsDiffer(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
         if (KeepsOwnKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, ParseValidKombi(texts.value(leg - 1)));

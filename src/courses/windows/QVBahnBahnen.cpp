@@ -213,7 +213,7 @@ void TQVBahnBahnenForm::EnableOwnControls() {
 
 void TQVBahnBahnenForm::ShowBahnTeile() {
     if (Creating || Closing) return;
-    FilterAndRefreshDetails(BahnTeil::BahnNr, Bahnen::BahnNr);
+    TryFilterAndRefreshDetails(BahnTeil::BahnNr, Bahnen::BahnNr);
     EnableOwnControls();
 }
 

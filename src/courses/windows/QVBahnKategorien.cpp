@@ -71,9 +71,9 @@ void TQVBahnKategorienForm::UpdateBahnenOfLaterLegs() {
 
 // The new course may be the former one under another name. Then its variants must keep the numbers
 // on the printed maps.
-void TQVBahnKategorienForm::CopyFormerVarianteNumbers(const TBahnDefs& bahnen) {
+void TQVBahnKategorienForm::CopyVarianteNumbersOfFormerBahn(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
-    for (const int leg : GetKatBahnen(WorkDB).Legs()) {
+    for (const int leg : GetKatBahnen(WorkDB).LegNumbers()) {
         const TField& bahnNr = WorkDB.FieldByName(Kat::BahnNr(leg));
         const TBahnDef bahn = bahnen.value(bahnNr.AsInteger());
         const TBahnDef former = bahnen.value(bahnNr.OldValue().toInt());
@@ -88,7 +88,7 @@ void TQVBahnKategorienForm::ValidateRecord() {
     BahnenDB.Refresh();
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
     CheckAndConfirmKatBahnen(check, WorkDB, bahnen);
-    CopyFormerVarianteNumbers(bahnen);
+    CopyVarianteNumbersOfFormerBahn(bahnen);
     if (AktWK()) ConfirmWrongMaps(check, WorkDB, *AktWK());
     WarnIfChipsRead(this);
 }

@@ -16,7 +16,7 @@ protected:
 private:
     void AddLegColumn(int leg);
     void UpdateBahnenOfLaterLegs();
-    void CopyFormerVarianteNumbers(const TBahnDefs& bahnen);
+    void CopyVarianteNumbersOfFormerBahn(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);

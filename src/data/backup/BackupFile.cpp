@@ -56,8 +56,8 @@ static QStringList MissingTableLines(const QString& verz) {
 
 // Reads all files before packing them, so that other PCs wait less. Returns a line for each damaged
 // table.
-static QStringList PackAndCheckFiles(TZipWriter& zip, const QString& verz,
-                                     const QString& inFolder) {
+static QStringList PackFilesAndReportDamage(TZipWriter& zip, const QString& verz,
+                                            const QString& inFolder) {
     std::vector<std::pair<QFileInfo, QByteArray>> files;
     QSet<QString> names;
     {
@@ -82,11 +82,11 @@ void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage) {
     if (DataFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
     TZipWriter zip;
-    QStringList damaged = MissingTableLines(verz) + PackAndCheckFiles(zip, verz, {});
+    QStringList damaged = MissingTableLines(verz) + PackFilesAndReportDamage(zip, verz, {});
     const QString logVerz = GetLogVerzName(verz);
     if (!DataFiles(logVerz).isEmpty()) {
         zip.AddFolderEntry(LogsFolder);
-        damaged << PackAndCheckFiles(zip, logVerz, LogsFolder);
+        damaged << PackFilesAndReportDamage(zip, logVerz, LogsFolder);
     }
     if (!damaged.isEmpty() && onDamage) onDamage(damaged);
     zip.Save(fileName);

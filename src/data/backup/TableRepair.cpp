@@ -255,7 +255,7 @@ TTableRepair::CopyRecords(const QString& tableName,
         return befund;
     }
     if (isSettings) {
-        RebuildSettings(tabelle);
+        RebuildSettingsTable(tabelle);
         return befund;
     }
     if (befund.IsMissing) return befund;
@@ -300,7 +300,7 @@ static QVariant PlausibleSetting(const TField& field) {
     return isNumber && (value.toInt() < 0 || value.toInt() > Zeit::Tag) ? QVariant() : value;
 }
 
-void TTableRepair::RebuildSettings(TTableState& tabelle) {
+void TTableRepair::RebuildSettingsTable(TTableState& tabelle) {
     const QString& tableName = schema_.Tables.front();
     TKarteiTable settings(tempVerz_, tableName);
     settings.Open(); // with the one record of a new competition

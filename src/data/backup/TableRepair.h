@@ -74,7 +74,7 @@ private:
     bool HasFormerDBVersion() const { return !dbVersion_.startsWith(schema_.DBVersion); }
 
     void CopyWithStoredLayout(TTableState& tabelle, const QString& tableName);
-    void RebuildSettings(TTableState& tabelle);
+    void RebuildSettingsTable(TTableState& tabelle);
 
     const QString verz_;
     TRepairSchema schema_;

@@ -22,7 +22,7 @@ TExtraFelder ExtraFelderOf(const TExtraValues& values) {
             text1.toString(),          text2.toString(),          text3.toString()};
 }
 
-void ReadExtraFelder(TExtraFelder& felder, TDataSet& table) {
+void ReadExtraFelderOfRecord(TExtraFelder& felder, TDataSet& table) {
     TExtraValues values;
     std::ranges::transform(TeamExtraFields, values.begin(),
                            [&](const char* field) { return table.FieldByName(field).Value(); });

@@ -14,7 +14,7 @@ struct TExtraFelder {
     QString NUm1, Num2, Num3, Text1, Text2, Text3;
 };
 TExtraFelder ExtraFelderOf(const TExtraValues& values);
-void ReadExtraFelder(TExtraFelder& felder, TDataSet& table); // reads the active record
+void ReadExtraFelderOfRecord(TExtraFelder& felder, TDataSet& table); // reads the active record
 
 void DefineExtraLabelFields(ILabelFieldDefs& labelLayout);
 void WriteExtraLabelFields(ILabelFields& label, const TExtraFelder& felder);

@@ -22,7 +22,7 @@ TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TD
     t.MietChip = BoolFeldTo0X(value(ArTeiln::MietChip));
     t.Rang = IntFeldToRptStrNull(value(ArTeiln::Rang));
     t.RangPunkte = FloatFeldToRptStr(value(ArTeiln::RangPunkte), 3);
-    ReadExtraFelder(t, teilnDB);
+    ReadExtraFelderOfRecord(t, teilnDB);
     t.KatKurz = GetKatKurz(value(ArTeiln::KatNr), katDB);
     t.KatLang = GetKatLang(value(ArTeiln::KatNr), katDB);
     return t;

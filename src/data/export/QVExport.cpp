@@ -56,7 +56,7 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
     t.ClubNr = IntFeldToRptStrNull(value(Teiln::ClubNr));
     t.KatNr = IntFeldToRptStr(value(Teiln::KatNr));
     t.ncKommentar = value(Teiln::NCKommentar).toString();
-    ReadExtraFelder(t, dbs.TeilnDB);
+    ReadExtraFelderOfRecord(t, dbs.TeilnDB);
     t.IstStartgeld = ZahlFeldToRptStr(value(Teiln::IstStartgeld), true, false);
     t.Bezahlt = BoolFeldTo0X(value(Teiln::Bezahlt));
 

@@ -53,7 +53,7 @@ void WriteCourse(TExportContext& e, const TQVTeilnStExport& r) {
     e.XML.End();
 }
 
-void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int legOrder) {
+void WriteLegAndLegOrder(TExportContext& e, const TQVTeilnStExport& r, int legOrder) {
     e.XML.Value("Leg", r.OrgLNr);
     e.XML.Value("LegOrder", QString::number(legOrder));
 }
@@ -69,7 +69,7 @@ int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnS
 void WriteStart(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r,
                 int legOrder) {
     e.XML.Begin("Start");
-    WriteLeg(e, r, legOrder);
+    WriteLegAndLegOrder(e, r, legOrder);
     e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, StartInStartList(e, t, r), e.Format));
     WriteCourse(e, r);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
@@ -98,7 +98,7 @@ QString StatusWithoutResult(const TExportContext& e, int start,
 void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int legOrder,
                  const TXMLRunnerResult& lauf) {
     e.XML.Begin("Result");
-    WriteLeg(e, r, legOrder);
+    WriteLegAndLegOrder(e, r, legOrder);
     e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, r.XMLStart, e.Format));
     e.XML.ValueIfAny("FinishTime", XMLDateTimeText(e.WK, r.xmlZiel, e.Format));
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
@@ -124,7 +124,7 @@ void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, in
     e.XML.Begin(RunnerElement[liste]);
     e.XML.Lines(LoadExportXMLV3Person(r, adressIdNr, e.DBs.AdressDB));
     if (liste == xlEntry) {
-        WriteLeg(e, r, legOrder);
+        WriteLegAndLegOrder(e, r, legOrder);
         e.XML.ValueIfAny("ControlCard", r.ChipNr);
     } else if (liste == xlStart) {
         WriteStart(e, t, r, legOrder);

@@ -161,7 +161,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
 }
 
 // Updates the legs in order, since each leg starts at the finish of the previous one.
-void TRaceTeam::UpdateExpectedLegResults() {
+void TRaceTeam::ComputeLegsWithUnreadFinishes() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
         if (punch) expectedLegs_ = ExpectedLegs().WithZielAndNCKenOK(*Kat, lNr, punch->WKZeit);
@@ -254,7 +254,7 @@ QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);
 }
 
-std::vector<int> ControlPositionsOnLeg(const std::vector<int>& pNrs) {
+std::vector<int> ControlPositionsWithTiedForks(const std::vector<int>& pNrs) {
     std::vector<int> stages;
     for (std::size_t i = 0; i < pNrs.size(); ++i) {
         const bool isFork = i > 0 && pNrs[i] > 0 && pNrs[i] == pNrs[i - 1];

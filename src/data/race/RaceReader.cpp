@@ -248,7 +248,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
             continue;
         teamPunches.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.UpdateExpectedLegResults();
+    for (auto& [idNr, team] : race.Teams) team.ComputeLegsWithUnreadFinishes();
 }
 
 static void ClearDisquWithoutFinish(TRaceTeam& team) {

@@ -186,7 +186,7 @@ void TStaffelTables::ChangeLNrOfLaeufer(int lNr) {
 }
 
 // After the commit, calls `move` with the tables Teiln and FinishLog and the team's bib number.
-static void RunWithTimesAfterCommit(
+static void RunWithFinishLogAfterCommit(
     const TKarteiTable& teilnDB,
     const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
     const auto run = [verz = teilnDB.DatabaseName(), move,
@@ -204,7 +204,7 @@ static void RunWithTimesAfterCommit(
 }
 
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
-    RunWithTimesAfterCommit(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
+    RunWithFinishLogAfterCommit(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
         times.SetFilter(FilterText(FinishLog::StartNr, startNr));
         times.SetFiltered(true);
         TField& lNr = times.FieldByName(FinishLog::LNr);
@@ -222,7 +222,7 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int,
 }
 
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) {
-    RunWithTimesAfterCommit(
+    RunWithFinishLogAfterCommit(
         teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times, int startNr) {
             if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
             const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };

@@ -327,8 +327,8 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
 // The regular runner of a leg can have a second record, as an extra runner. Stores his result
 // `strecke` in the second record, and moves `runners` to it. Creates the second record if it is
 // missing. If the runner has no name, uses any extra runner's record without name and result.
-void StoreResultInXtraRecord(TTableCursor& runners, TTableCursor& cards,
-                             const TCountedLeg& strecke) {
+void StoreResultInOwnXtraRecord(TTableCursor& runners, TTableCursor& cards,
+                                const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
     const TPersonKey laeufer(runners);
     const auto isHis = [&] {
@@ -356,7 +356,7 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     TTableCursor runners(teilnStDB);
     TTableCursor cards(chipDB);
     if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB)))
-        StoreResultInXtraRecord(runners, cards, *strecke);
+        StoreResultInOwnXtraRecord(runners, cards, *strecke);
 }
 
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
@@ -393,7 +393,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     if (former && TeilnStLeer(runners) && !former->HasResult()) former.reset();
     int kept = -1;
     if (former) {
-        StoreResultInXtraRecord(runners, cards, *former);
+        StoreResultInOwnXtraRecord(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
         // The runner who has counted so far keeps his read card: copies it to his new record.

@@ -148,7 +148,7 @@ bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
     return false;
 }
 
-int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB) {
+int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB) {
     if (!teilnStDB.Locate(TeilnSt::IdNr, idNr)) return -1;
     LocateRunnerAgain(laeufer, teilnStDB);
     return RunnerIdNrOf(teilnStDB);

@@ -34,4 +34,4 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // Finds the runner who had the IdNr `idNr` before PromoteBestRunner(). Moves teilnStDB to him, and
 // returns his present IdNr. Returns -1 if he was deleted.
-int LocateRunnerByFormerIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);
+int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

@@ -543,7 +543,7 @@ public:
     void CreateFiles(const TKarteiTableDefinition& definition, bool leaveOpen);
     virtual void EmptyTable();
     void EmptyIndex();
-    virtual TKarteiTextSettings ReadTextSettings(); // TextIndex caches them
+    virtual TKarteiTextSettings ReadTextIndexSettings(); // TextIndex caches them
     virtual void RenameTable(std::string_view newTableName);
     virtual void DeleteTable();
     // Fills `header`, and returns the table's password. The cursor may be closed.
@@ -707,7 +707,7 @@ private:
                     std::uint8_t* bookmarks);
     int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     static void PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code);
-    void PutDeletedResult(std::uint8_t* record);
+    void PutAlreadyDeletedResult(std::uint8_t* record);
     template <class TWork>
     static bool RunAndMarkFailure(std::uint8_t* record, TWork work);
     void SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record);

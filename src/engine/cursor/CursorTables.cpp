@@ -56,7 +56,7 @@ void TKarteiCursor::EmptyTable() {
     SetToBegin();
 }
 
-TKarteiTextSettings TKarteiCursor::ReadTextSettings() {
+TKarteiTextSettings TKarteiCursor::ReadTextIndexSettings() {
     TKarteiTextSettings settings;
     if (!settings.LoadUnlessDamaged(Index())) Index().RaiseCorruptError();
     return settings;

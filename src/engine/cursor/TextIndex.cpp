@@ -42,7 +42,7 @@ auto KeyOrder(const TKarteiCursor& cursor) {
 // The settings change only in exclusive use, so reading them needs no lock.
 const TKarteiTextSettings& TKarteiTextIndex::Settings() {
     if (FSettings) return *FSettings;
-    TKarteiTextSettings settings = FCursor.ReadTextSettings();
+    TKarteiTextSettings settings = FCursor.ReadTextIndexSettings();
     FStopWords = TKarteiLocaleStringList(FCursor.LocaleID());
     for (const std::string& word : settings.StopWords) FStopWords.Add(word);
     return FSettings.emplace(std::move(settings));

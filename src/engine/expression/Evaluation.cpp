@@ -107,9 +107,9 @@ void TKarteiExprEvaluator::EvaluatePredicate(TKarteiExprToken& token) const {
     case eoNOTBETWEEN:
         return put(!EvaluateBetween(token));
     case eoSUBIN:
-        return put(EvaluateInSubSelect(token));
+        return put(EvaluateInWithSubSelect(token));
     case eoNOTSUBIN:
-        return put(!EvaluateInSubSelect(token));
+        return put(!EvaluateInWithSubSelect(token));
     default:
         return;
     }
@@ -143,7 +143,7 @@ bool TKarteiExprEvaluator::EvaluateBetween(TKarteiExprToken& token) const {
     return IsTrue(token);
 }
 
-bool TKarteiExprEvaluator::EvaluateInSubSelect(TKarteiExprToken& token) const {
+bool TKarteiExprEvaluator::EvaluateInWithSubSelect(TKarteiExprToken& token) const {
     TKarteiSubSelectSource* subSelect = token.ArgumentExpTokens[1]->SourceObject;
     if (!subSelect) RaiseMisplaced(token, "Sub-select");
     EvaluateArgument(token, 0);

@@ -28,7 +28,7 @@ private:
     bool EvaluateLike(TKarteiExprToken& token) const;
     bool EvaluateIn(TKarteiExprToken& token) const;
     bool EvaluateBetween(TKarteiExprToken& token) const;
-    bool EvaluateInSubSelect(TKarteiExprToken& token) const;
+    bool EvaluateInWithSubSelect(TKarteiExprToken& token) const;
 
     TKarteiExprToken& EvaluateArgument(TKarteiExprToken& token, std::size_t index) const;
     void EvaluateArguments(TKarteiExprToken& token) const;
@@ -40,7 +40,7 @@ private:
     void EvaluateRepeat(TKarteiExprToken& token) const;
     void EvaluateReplace(TKarteiExprToken& token) const;
     void EvaluatePosOccursOrLength(TKarteiExprToken& token) const;
-    void EvaluateMSecsPart(TKarteiExprToken& token) const;
+    void EvaluateDurationPart(TKarteiExprToken& token) const;
     void EvaluateRoundingOrSign(TKarteiExprToken& token) const;
     void EvaluateMathematical(TKarteiExprToken& token) const;
     void EvaluateRand(TKarteiExprToken& token) const;

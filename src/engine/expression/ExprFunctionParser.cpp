@@ -118,15 +118,15 @@ void TKarteiExprParser::ParseArgument(TKarteiExprToken& token, char kind,
         return AddArgument(token, std::move(blank));
     }
     case 'w':
-        return ParseFunctionQualifier(token);
+        return ParseArgumentKeyword(token);
     default:
         ParseDataTypeExpression(token, options);
     }
 }
 
-void TKarteiExprParser::ParseFunctionQualifier(TKarteiExprToken& token) {
+void TKarteiExprParser::ParseArgumentKeyword(TKarteiExprToken& token) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprQualifiers(token.TokenOperator, first);
+    const auto words = ExprArgumentKeywords(token.TokenOperator, first);
     const auto word = std::find_if(words.begin(), words.end(),
                                    [&](const char* text) { return CheckTokenSymbol(text); });
     if (word == words.end()) ExpectedExpressionError(JoinChoices(words));

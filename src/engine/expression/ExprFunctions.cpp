@@ -106,7 +106,8 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word) {
     return found == std::end(functions) ? nullptr : found;
 }
 
-std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first) {
+std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
+                                                  TKarteiExprOperator& first) {
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
         first = eoTRIMLEADING;
         return trimWords;

@@ -19,7 +19,7 @@ struct TKarteiExprFunction {
     // - x: any expression
     // - e: like x, but LIKE, IN and similar operators only if the parser's options allow them
     // - b: not written in the call; the parser adds " " as an argument
-    // - w: one of the function's ExprQualifiers
+    // - w: one of the function's ExprArgumentKeywords
     // - t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
     // - "[": what follows is optional
@@ -35,7 +35,8 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when
 
 // Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. `first` gets
 // the operator of the first word. The operators of the other words follow it in the enum.
-std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
+std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
+                                                  TKarteiExprOperator& first);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);

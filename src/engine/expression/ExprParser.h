@@ -97,7 +97,7 @@ private:
     void ParseArguments(TKarteiExprToken& token, std::string_view form,
                         TKarteiParseOptions options);
     void ParseArgument(TKarteiExprToken& token, char kind, TKarteiParseOptions options);
-    void ParseFunctionQualifier(TKarteiExprToken& token);
+    void ParseArgumentKeyword(TKarteiExprToken& token);
     void ParseOptionalParentheses(TKarteiExprToken& token, TKarteiParseOptions options);
     void ParseCase(TKarteiExprToken& token, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseCaseTest(const TKarteiExprToken* value, TKarteiParseOptions options);

@@ -184,9 +184,9 @@ std::string PredicateText(const TKarteiExprToken& token) {
 }
 
 // Returns the word that distinguishes functions with the same name: TRIM(LEADING …), TRIM(BOTH …).
-const char* QualifierOf(TKarteiExprOperator op) {
+const char* ArgumentKeywordOf(TKarteiExprOperator op) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprQualifiers(op, first);
+    const auto words = ExprArgumentKeywords(op, first);
     return words.empty() ? nullptr : words[static_cast<std::size_t>(op - first)];
 }
 
@@ -197,7 +197,7 @@ std::string FunctionText(const TKarteiExprToken& token) {
                 FieldTypeText(token.DataType, token.SubType, token.DataSize(), token.DataDecimals);
         return text + ")";
     }
-    if (const char* word = QualifierOf(token.TokenOperator)) {
+    if (const char* word = ArgumentKeywordOf(token.TokenOperator)) {
         text += word;
         text += token.TokenOperator <= eoTRIMBOTH ? " " : ",";
     }

@@ -176,8 +176,8 @@ const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExp
     return nullptr;
 }
 
-const TKarteiTypeRule* SameTypeRule(const TKarteiExprToken& reference,
-                                    const TKarteiExprToken& argument) {
+const TKarteiTypeRule* SameTypeArgumentRule(const TKarteiExprToken& reference,
+                                            const TKarteiExprToken& argument) {
     if (IsMemo(reference)) return argument.DataType == dtString ? &string : &memo;
     if (reference.DataType == dtBlob) return &anyBlob;
     return RightOperandRule(eoEQ, reference, argument);

@@ -18,8 +18,8 @@ const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op);
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right);
 // Returns the rule for an argument that must have the type of `reference`.
-const TKarteiTypeRule* SameTypeRule(const TKarteiExprToken& reference,
-                                    const TKarteiExprToken& argument);
+const TKarteiTypeRule* SameTypeArgumentRule(const TKarteiExprToken& reference,
+                                            const TKarteiExprToken& argument);
 const TKarteiTypeRule* CastSourceRule(int targetType);
 
 // The kinds of values that functions ask for.

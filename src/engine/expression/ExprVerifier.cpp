@@ -200,7 +200,7 @@ void TKarteiExprVerifier::CheckArgumentTypes(TKarteiExprToken& reference,
                                              bool allowUnknownTypes, bool setupParameters) const {
     if (setupParameters && reference.IsParameter) reference.CopyAttributes(argument);
     CheckTypes(reference, *LeftOperandRule(eoEQ), allowUnknownTypes);
-    const TKarteiTypeRule* rule = SameTypeRule(reference, argument);
+    const TKarteiTypeRule* rule = SameTypeArgumentRule(reference, argument);
     if (rule) CheckTypes(argument, *rule, allowUnknownTypes);
 }
 

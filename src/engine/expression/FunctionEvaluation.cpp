@@ -136,7 +136,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
         if (source.IsNull) return AssignNull(token);
         return token.Value.Put<std::int32_t>(ExtractPart(op, source));
     }
-    if (op >= eoMSECSYEARS && op <= eoMSECSMSECS) return EvaluateMSecsPart(token);
+    if (op >= eoMSECSYEARS && op <= eoMSECSMSECS) return EvaluateDurationPart(token);
 
     switch (op) {
     case eoUPPER:
@@ -278,7 +278,7 @@ void TKarteiExprEvaluator::EvaluatePosOccursOrLength(TKarteiExprToken& token) co
                                       : static_cast<int>(text.size()));
 }
 
-void TKarteiExprEvaluator::EvaluateMSecsPart(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluateDurationPart(TKarteiExprToken& token) const {
     const TKarteiExprToken& source = EvaluateArgument(token, 0);
     const std::optional<std::int64_t> msecs = Truncated(source);
     if (source.IsNull || !msecs) return AssignNull(token);

@@ -159,7 +159,7 @@ bool TKarteiPhysicalFile::UnlockSystemRange(std::int64_t offset, std::int64_t le
     return SysFolderAnswers(FFolder) && SysUnlockFile(FFile, offset, length);
 }
 
-TKarteiPhysicalFile::TState TKarteiPhysicalFile::ProbeAccess() {
+TKarteiPhysicalFile::TState TKarteiPhysicalFile::ProbeHandle() {
     char byte;
     if (!IsReplaced() && Read(0, &byte, 1) >= 0) return Fine;
     const TSysFile anew =

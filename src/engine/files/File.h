@@ -119,7 +119,7 @@ public:
     // Away: the file can't be read now. Dead: the file was replaced or its share was disconnected,
     // so it must be opened again.
     enum TState { Fine, Away, Dead };
-    TState ProbeAccess();
+    TState ProbeHandle();
 
 protected:
     TKarteiErrorCode OpenSystemFile() override;

@@ -145,7 +145,7 @@ TKarteiPhysicalFile::TState TKarteiFileRegistry::ProbeOpenFiles() {
     for (const auto& [key, file] : FPhysicalFiles.Files) {
         const std::string folder = ExtractFilePath(file->FileName);
         if (!away.empty() && folder == away) continue;
-        const auto state = static_cast<TKarteiPhysicalFile&>(*file).ProbeAccess();
+        const auto state = static_cast<TKarteiPhysicalFile&>(*file).ProbeHandle();
         if (state == TKarteiPhysicalFile::Dead) return state;
         if (state == TKarteiPhysicalFile::Away) away = folder;
     }

@@ -180,8 +180,8 @@ private:
     std::vector<std::string> FFiles;
 };
 
-void PrepareTableFile(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
-                      const std::string& fileName) {
+void ConfigureTableFile(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
+                        const std::string& fileName) {
     file.FileName = database.Directory() + AnsiToUtf8(fileName);
     file.InMemory = database.InMemory();
     file.Exclusive = true;
@@ -194,7 +194,7 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     reader.ReadTable(name, [&](const TFileKind& kind, TKarteiEngineFile& source,
                                std::int64_t size) {
         TKarteiEngineFile file(FDatabase.Engine().Files);
-        PrepareTableFile(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
+        ConfigureTableFile(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
         FFiles.push_back(file.FileName);
         file.CreateFile();
         Log(events, "Restoring table " + name + kind.Name + " " + std::to_string(size) + " bytes");
@@ -234,7 +234,7 @@ void CheckBackupIsNoWorse(TKarteiDatabaseManager& database, const TKarteiReplace
 // Throws KARTEI_OSEACCES if anyone has the table open.
 void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
     TKarteiEngineFile file(database.Engine().Files);
-    PrepareTableFile(file, database, name + database.Engine().DataExtension);
+    ConfigureTableFile(file, database, name + database.Engine().DataExtension);
     if (file.Exists()) file.OpenFile();
 }
 

@@ -12,7 +12,7 @@ static int CopyRecords(TKarteiCursor& source, TKarteiRecordCopier& copier, bool 
         progress, [&](int, const std::uint8_t* record) { copier.Append(record, keepHash); });
 }
 
-static TKarteiTextSettings TextSettingsOf(const TKarteiCursor& cursor) {
+static TKarteiTextSettings TextIndexSettingsOf(const TKarteiCursor& cursor) {
     TKarteiTextSettings settings;
     settings.LoadUnlessDamaged(cursor.Index());
     return settings;
@@ -38,7 +38,7 @@ int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, boo
     TKarteiRecordCopier copier(cursor, newTable.Cursor());
     const int copied = CopyRecords(cursor, copier, false, progress);
     CopyCounters(cursor, newTable.Cursor());
-    newTable.BuildIndexes(definition, TextSettingsOf(cursor));
+    newTable.BuildIndexes(definition, TextIndexSettingsOf(cursor));
     newTable.ReplaceOldTable(!suppressBackups, [&] { close.Run(); });
     progress.Finish();
     return copied;
@@ -78,7 +78,7 @@ void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
             CopyRecords(cursor, copier, !cursor.ResultSet, progress);
             CopyCounters(cursor, newTable.Cursor());
         }
-        const TKarteiTextSettings textSettings = TextSettingsOf(cursor);
+        const TKarteiTextSettings textSettings = TextIndexSettingsOf(cursor);
         unlock.Run();
         newTable.BuildIndexes(plan.Definition, textSettings);
         newTable.ReplaceOldTable(false);

@@ -97,7 +97,7 @@ static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page,
     return true;
 }
 
-bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
+bool VerifyIndexAndPageLinks(TKarteiCursor& cursor, int indexPos, int keyCount) {
     if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // rejects circles, so the loop ends
     try {
         TKarteiIndexTree tree = cursor.Tree(indexPos);

@@ -14,7 +14,7 @@ bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key
 // states.
 bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount);
 // Like VerifyIndex, but also checks the links between neighbouring pages.
-bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount);
+bool VerifyIndexAndPageLinks(TKarteiCursor& cursor, int indexPos, int keyCount);
 // Returns whether the list of free pages has only pages that no index uses.
 bool IsFreePageListValid(TKarteiIndexFile& file);
 

@@ -21,7 +21,7 @@ TKarteiIndexCopy::~TKarteiIndexCopy() {
 
 void TKarteiIndexCopy::Restore() {
     FIsNeeded = true;
-    FTable.PrepareDirectWrite();
+    FTable.PrepareUnjournaledWrite();
     FTable.IndexFile().CopyFromFile(FFileName);
     FIsNeeded = false;
 }

@@ -252,10 +252,10 @@ void TKarteiTableRepair::CheckAndRepairIndexes() {
         TKarteiProgress progress = Progress(std::string(Doing()) + "index data");
         const int count = FCursor.IndexCount();
         for (int indexPos = PrimaryIndexPos; indexPos <= count && FIndexValid; indexPos++) {
-            FIndexValid = IsSoundIndex(FCursor, indexPos, FRecordCount);
+            FIndexValid = VerifyIndexAndPageLinks(FCursor, indexPos, FRecordCount);
             if (count > 0) progress.Reached(indexPos, count);
         }
-        FIndexValid = FIndexValid && IsSoundIndex(FCursor, TextIndexPos, FWordCount) &&
+        FIndexValid = FIndexValid && VerifyIndexAndPageLinks(FCursor, TextIndexPos, FWordCount) &&
                       IsFreePageListValid(FCursor.Index());
         progress.Finish();
     }
@@ -270,16 +270,16 @@ void TKarteiTableRepair::CheckAndRepairIndexes() {
 void TKarteiTableRepair::ReindexAndDeleteDuplicates() {
     TKarteiProgress progress =
         Progress(FOptions.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes");
-    ClearIndexes();
+    EmptyIndexes();
     if (!BuildIndexesIfUnique(progress)) {
-        ClearIndexes();
+        EmptyIndexes();
         AddKeysOrDeleteRecords(progress);
     }
     FCursor.TextIndex().AddAllEntries();
     progress.Finish();
 }
 
-void TKarteiTableRepair::ClearIndexes() {
+void TKarteiTableRepair::EmptyIndexes() {
     FCursor.EmptyIndex();
     FTextSettings.Store(FCursor.Index());
 }

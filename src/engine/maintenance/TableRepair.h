@@ -36,7 +36,7 @@ private:
 
     void CheckAndRepairIndexes();
     void ReindexAndDeleteDuplicates();
-    void ClearIndexes();
+    void EmptyIndexes();
     bool BuildIndexesIfUnique(TKarteiProgress& progress);
     void AddKeysOrDeleteRecords(TKarteiProgress& progress);
     void AddKeysOrDeleteRecord(TKarteiRecord& record);

@@ -9,8 +9,8 @@
 
 namespace kartei {
 
-static void PrepareTableFile(TKarteiEngineFile& file, const TKarteiCursor& table,
-                             const std::string& extension) {
+static void ConfigureTableFile(TKarteiEngineFile& file, const TKarteiCursor& table,
+                               const std::string& extension) {
     file.FileName = table.DatabaseManager().Directory() + AnsiToUtf8(table.TableName()) + extension;
     file.InMemory = table.DatabaseManager().InMemory();
     file.Exclusive = true;
@@ -29,7 +29,7 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
       FOnLog(std::move(onLog)),
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FOldData(oldTable.Engine().Files) {
-    PrepareTableFile(FOldData, oldTable, oldTable.Engine().DataExtension);
+    ConfigureTableFile(FOldData, oldTable, oldTable.Engine().DataExtension);
     oldTable.DatabaseManager().Journal().RunBetweenWrites([&] { FOldData.OpenFile(); });
     FOldHeader = ReadOldDataHeader(FOldData);
 }
@@ -44,7 +44,7 @@ void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
 
     const auto write = [&](const std::string& extension, auto writeFile) {
         TKarteiEngineFile file(engine.Files);
-        PrepareTableFile(file, newTable, extension);
+        ConfigureTableFile(file, newTable, extension);
         file.CreateFile();
         (this->*writeFile)(file);
     };
@@ -196,7 +196,7 @@ static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, i
 
 void TKarteiTableUpgrade::WriteIndexDefinitions(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    PrepareTableFile(old, FOldTable, FOldTable.Engine().IndexExtension);
+    ConfigureTableFile(old, FOldTable, FOldTable.Engine().IndexExtension);
     TKarteiBytes oldHeader(OldIndexHeaderSize(VersionNum()));
     if (old.Exists()) {
         old.OpenFile();
@@ -231,7 +231,7 @@ int TKarteiTableUpgrade::BlockNumber(std::int32_t reference) const {
 
 void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    PrepareTableFile(old, FOldTable, FOldTable.Engine().BlobExtension);
+    ConfigureTableFile(old, FOldTable, FOldTable.Engine().BlobExtension);
     old.OpenFile();
     struct {
         TKarteiInt32 UpdateStamp, NextFreeBlock, NextEndingBlock;

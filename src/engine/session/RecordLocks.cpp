@@ -45,7 +45,7 @@ bool TKarteiRecordLocks::Unlock(int recordNum, bool inTransaction) {
     const bool wasHeld = FHeld.erase(recordNum) > 0;
     const bool wasKept = FKept.erase(recordNum) > 0;
     if (!wasHeld && !wasKept) return false;
-    if (!inTransaction) return ReleaseUnusedRanges();
+    if (!inTransaction) return TryReleaseUnusedRanges();
     FKept.insert(recordNum);
     return true;
 }
@@ -57,11 +57,11 @@ void TKarteiRecordLocks::UnlockAll() {
 
 bool TKarteiRecordLocks::Release() {
     FKept.clear();
-    return ReleaseUnusedRanges();
+    return TryReleaseUnusedRanges();
 }
 
 // Releases the locked ranges of records, except those with a record that is still edited.
-bool TKarteiRecordLocks::ReleaseUnusedRanges() {
+bool TKarteiRecordLocks::TryReleaseUnusedRanges() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {
         const auto [first, last] = range;

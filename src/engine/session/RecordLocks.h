@@ -34,7 +34,7 @@ private:
     using TRanges = std::map<int, int>; // first record -> last record
 
     bool LockInFile(int recordNum, bool withNeighbours);
-    bool ReleaseUnusedRanges();
+    bool TryReleaseUnusedRanges();
 
     TKarteiDataFile& FFile;
     std::set<int> FHeld;

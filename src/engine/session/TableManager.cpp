@@ -368,7 +368,7 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
                                                bool removeOnly, bool removeBackup) {
     const std::string backupName = IndexBackupName(tempDatabaseManager);
     if (!removeOnly) {
-        PrepareDirectWrite();
+        PrepareUnjournaledWrite();
         FIndexFile.CopyFromFile(backupName);
         FIndexFile.FreeBuffers();
         FIndexFile.ReadHeader();
@@ -743,7 +743,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
     // The blocks that were written without the journal must be on the disk before the headers that
     // count them.
     for (TKarteiTableManager* table : tables) {
-        if (table->FHasDirectWrites && (forceOSFlush || table->ForceBufferFlush()))
+        if (table->FHasUnjournaledWrites && (forceOSFlush || table->ForceBufferFlush()))
             table->FlushFiles();
     }
     std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasUnwrittenChanges(); });
@@ -778,10 +778,10 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
     return true;
 }
 
-void TKarteiTableManager::PrepareDirectWrite() {
+void TKarteiTableManager::PrepareUnjournaledWrite() {
     if (FCacheIsStale) Raise(KARTEI_WRITEERR);
     UndoFailedWrite();
-    FHasDirectWrites = true;
+    FHasUnjournaledWrites = true;
 }
 
 void TKarteiTableManager::UndoFailedWrite() {
@@ -810,7 +810,7 @@ void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool
 }
 
 void TKarteiTableManager::FlushOSBuffers() {
-    if (ReadOnly || (ForceBufferFlush() && !FHasDirectWrites)) return;
+    if (ReadOnly || (ForceBufferFlush() && !FHasUnjournaledWrites)) return;
     FlushFiles();
     FDatabaseManager.Journal().UndoUnfinishedAndFlush();
 }
@@ -821,7 +821,7 @@ void TKarteiTableManager::FlushFiles() {
         if (file.File.IsOpen()) openFiles.push_back(&file.File);
     }
     FlushTogether(openFiles);
-    FHasDirectWrites = false;
+    FHasUnjournaledWrites = false;
 }
 
 void TKarteiTableManager::DiscardChanges() {

@@ -180,7 +180,7 @@ public:
     bool ForceBufferFlush() const override;
     bool WrittenTo() const override { return FWrittenTo; }
     void SetWrittenTo(bool value) override { FWrittenTo = value; }
-    void PrepareDirectWrite() override;
+    void PrepareUnjournaledWrite() override;
     void HandleCacheMiss() override;
     void VerifyDigest(const TMD5Digest& value) override;
     void Encrypt(void* buffer, std::size_t size) override { FDataPassword->Encrypt(buffer, size); }
@@ -234,12 +234,12 @@ private:
     bool FMarkedReadOnly = false;
     bool FWrittenTo = false;
     bool FInTransaction = false;
-    bool FCacheIsStale = false;    // discarding it or rereading the headers has failed
-    unsigned FDiscardCount = 0;    // how often changes were discarded
-    bool FWriteHasFailed = false;  // the journal may still have to undo the write
-    bool FMayBeUndone = false;     // another user may undo the last write: see TKarteiJournal
-    bool FHasDirectWrites = false; // writes without the journal that aren't flushed yet
-    bool FIsWriting = false;       // between WriteLockTable and WriteUnlockTable
+    bool FCacheIsStale = false;         // discarding it or rereading the headers has failed
+    unsigned FDiscardCount = 0;         // how often changes were discarded
+    bool FWriteHasFailed = false;       // the journal may still have to undo the write
+    bool FMayBeUndone = false;          // another user may undo the last write: see TKarteiJournal
+    bool FHasUnjournaledWrites = false; // writes without the journal that aren't flushed yet
+    bool FIsWriting = false;            // between WriteLockTable and WriteUnlockTable
     int FMisses = 0;
     TKarteiPasswordPtr FDataPassword;
 

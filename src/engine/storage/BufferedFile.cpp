@@ -393,7 +393,7 @@ int TKarteiBufferedFile::ReadAt(std::int64_t position, void* buffer, int count) 
 
 void TKarteiBufferedFile::WriteAt(std::int64_t position, const void* buffer, int count) {
     if (FBatch) return FBatch->Add(*this, position, buffer, count);
-    FTable.PrepareDirectWrite();
+    FTable.PrepareUnjournaledWrite();
     Seek(position);
     Write(buffer, count);
 }
@@ -433,7 +433,7 @@ void TKarteiBufferedFile::TruncateBehindLastBlock() {
 }
 
 void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
-    FTable.PrepareDirectWrite();
+    FTable.PrepareUnjournaledWrite();
     DiscardReadCache();
     Seek(size);
     Truncate();

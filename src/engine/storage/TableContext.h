@@ -33,7 +33,7 @@ public:
 
     // Undoes the last write if it has failed. Call this before each change that bypasses the
     // journal: a later undo would discard that change too.
-    virtual void PrepareDirectWrite() = 0;
+    virtual void PrepareUnjournaledWrite() = 0;
 
     // Called when a reader needs a block that isn't in memory. The table is locked then.
     virtual void HandleCacheMiss() {}

@@ -29,8 +29,8 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     fld_ZeitFormat = AddControl<TZNWKZeitFormatCombo>(gb_ZeitFormat, "fld_ZeitFormat");
     gb_ZeitFormat->Items->addStretch();
     columns->addLayout(right);
-    AddClubChoice(clubs_, right);
-    AddKatChoice(kategorien_, right);
+    AddClubActionChoice(clubs_, right);
+    AddKatActionChoice(kategorien_, right);
     action_.RestrictDeletionIn(clubs_);
     action_.RestrictDeletionIn(kategorien_);
 }

@@ -24,8 +24,8 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
     AddTeamActionChoice(action_, columns);
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
-    AddDisabledKatChoice(kategorien_, middle);
-    AddClubChoice(clubs_, columns);
+    AddDisabledKatActionChoice(kategorien_, middle);
+    AddClubActionChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
     fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");
     fld_MldMitArchiv->OnClick = [this] {

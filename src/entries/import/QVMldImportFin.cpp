@@ -24,9 +24,9 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
     columns->addLayout(middle);
     ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr}});
-    AddDisabledKatChoice(kategorien_, middle);
+    AddDisabledKatActionChoice(kategorien_, middle);
     middle->addStretch();
-    AddClubChoice(clubs_, columns);
+    AddClubActionChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
     fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");
     for (TZNCheckbox* box : {fld_MldMitArchiv, fld_UseArchivClubNr}) {

@@ -131,7 +131,7 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
         CheckZeiten(TeamZeiten(line));
         target = LocateTeamOrReject();
         KatDB.Locate(Kat::KatNr, katNr);
-        if (target != TTeamFinder::ttSkipped) WriteTeam(line, target == TTeamFinder::ttNew);
+        if (target != TTeamFinder::ttSkipped) ImportTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttSkipped) return;
@@ -149,7 +149,7 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
 
 // An empty credit or penalty doesn't clear the stored one, since the file may be older than the
 // jury's decision.
-void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
+void TQVRptImportTeilnehmerForm::ImportTeam(const TImportLine& line, bool isNew) {
     EditOrAppendTeam(TeilnDB, isNew);
     SetStatedTeamFields(TeilnDB, line);
     SetTeamKeysAndLogChanges(line, {});

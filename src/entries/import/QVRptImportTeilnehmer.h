@@ -26,7 +26,7 @@ protected:
 private:
     void AppendKat(const TImportLine& line, int katNr, const QString& katKurz);
     void CheckZeiten(const QStringList& texts);
-    void WriteTeam(const TImportLine& line, bool isNew);
+    void ImportTeam(const TImportLine& line, bool isNew);
     void ImportRunner(TRunnerWriter& writer, const TRunnerFields& runner) override;
     void LogReplacedTime(const char* kind, const TRaceZeit& former, const TRaceZeit& current);
     QString ResultText(const TRaceZeit& ziel) const;

@@ -71,7 +71,7 @@ void TQVRptMldImportForm::InitImportOptions() {
 // --- Before the lines ---
 
 TVerluste TQVRptMldImportForm::CountRecordsToDelete() {
-    TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
+    TVerluste verluste = StaffelVerluste(WKOrArchivDaten(), [](int) { return true; });
     if (ImportClubNeu) {
         for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) verluste += ClubVerluste(ClubDB);
         const int special =
@@ -117,7 +117,7 @@ void TQVRptMldImportForm::InitImport() {
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     NewStartgeldList = PartialPaymentList = {};
     KatChangeList = OtherBahnList = {};
-    Staffeln.emplace(Daten());
+    Staffeln.emplace(WKOrArchivDaten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
     ClubImport->ArchivClubDB = &ArchivClubDB;
@@ -194,7 +194,8 @@ void TQVRptMldImportForm::BeforeImport() {
 void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     lastEntries_.reset();
     if (!IsOwnExport()) {
-        lastEntries_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
+        lastEntries_.emplace(WKOrArchivDaten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId,
+                             lines,
                              [this](const TImportLine& line) { return TeamIdentityOf(line); });
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
@@ -337,11 +338,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttSkipped) return;
-    RememberLine(line, ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
+    KeepLineForNextImport(line,
+                          ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
 }
 
-void TQVRptMldImportForm::RememberLine(const TImportLine& line,
-                                       const std::vector<int>& rejectedRunners) {
+void TQVRptMldImportForm::KeepLineForNextImport(const TImportLine& line,
+                                                const std::vector<int>& rejectedRunners) {
     if (!lastEntries_) return;
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : rejectedRunners) {
@@ -380,7 +382,7 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
               isOld ? "hier nicht mehr da, bleibt weg"
                     : "hier nicht mehr da, vielleicht neu gemeldet",
               team.join(' ').simplified());
-    RememberLine(line); // so that it is reported only once
+    KeepLineForNextImport(line); // so that it is reported only once
     return true;
 }
 

@@ -41,19 +41,19 @@ void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool 
                                         : Teiln::StartNr);
 }
 
-void AddClubChoice(TImportChoice& choice, TControlPlace to) {
+void AddClubActionChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Club", "Vereine",
                  {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
                   TImportChoice::DeletingButton("rb_ClubNeu", ccNeu)});
 }
 
-void AddKatChoice(TImportChoice& choice, TControlPlace to) {
+void AddKatActionChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Kat", "Kategorien",
                  {{"rb_KatUse", "Vorhandene benutzen", ccUse},
                   TImportChoice::DeletingButton("rb_KatNeu", ccNeu)});
 }
 
-void AddDisabledKatChoice(TImportChoice& choice, TControlPlace to) {
+void AddDisabledKatActionChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", ccUse}});
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }

@@ -19,10 +19,10 @@ void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };
-void AddClubChoice(TImportChoice& choice, TControlPlace to);
-void AddKatChoice(TImportChoice& choice, TControlPlace to);
+void AddClubActionChoice(TImportChoice& choice, TControlPlace to);
+void AddKatActionChoice(TImportChoice& choice, TControlPlace to);
 // Adds a disabled button which says that existing classes stay.
-void AddDisabledKatChoice(TImportChoice& choice, TControlPlace to);
+void AddDisabledKatActionChoice(TImportChoice& choice, TControlPlace to);
 
 // Shows a message and aborts if no archive is chosen or it can't be opened.
 void AbortIfArchivUnusable(QWidget* dialog);

@@ -79,7 +79,7 @@ void TXMLImportIOFEntryRelay::WriteClub() {
     if (IsLegs || std::exchange(isClubWritten_, true)) return;
     CorrectOrisClub();
     QStringList fields{{}, club_.Nr, {}, ClubName(), club_.Nat, {}, club_.Region};
-    for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFields(adresse);
+    for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFieldValues(adresse);
     WriteFields(fields);
 }
 
@@ -87,7 +87,7 @@ void TXMLImportIOFEntryRelay::WriteEndOfRecord() {
     if (!IsLegs) WriteLine(EndOfRecord);
 }
 
-QStringList TXMLImportIOFEntryRelay::TeamFields() const {
+QStringList TXMLImportIOFEntryRelay::TeamFieldValues() const {
     const TTeam& team = team_;
     QString stBez = team.StBez;
     const bool hasName = !club_.Name.isEmpty() && stBez.contains(club_.Name);
@@ -105,7 +105,7 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
 
 // If a leg has several runners, all of them are extra runners. The file numbers extra runners from
 // 1, but the program's import layout from 2.
-QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
+QStringList TXMLImportIOFEntryRelay::MemberFieldValues(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOrMaxLegs(member.Leg));
     const QString order =
         isXtra ? QString::number(NumberOrMaxLegs(member.Order) + 1) : member.Order;
@@ -122,19 +122,19 @@ QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
 void TXMLImportIOFEntryRelay::WriteTeam() {
     ++teamCount_;
     if (!IsLegs) {
-        QStringList fields = TeamFields();
-        for (const TMember& member : team_.Members) fields += MemberFields(member);
+        QStringList fields = TeamFieldValues();
+        for (const TMember& member : team_.Members) fields += MemberFieldValues(member);
         return WriteFields(fields);
     }
-    const QStringList team = TeamFields();
+    const QStringList team = TeamFieldValues();
     const auto field = [&](int number) { return team.value(number - 1); };
     for (const TMember& member : team_.Members) {
         TXMLAdresse a = member.Adresse;
         a.Nachname = member.Family;
         a.Vorname = member.Given;
         if ((a.Strasse + a.PLZ + a.Ort + a.Tel + a.EMail).isEmpty()) a = {};
-        WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFields(member) +
-                    AdressFields(a) +
+        WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFieldValues(member) +
+                    AdressFieldValues(a) +
                     QStringList{ClubName(), field(TeamFeld::KatNr), field(TeamFeld::KatKurz),
                                 field(TeamFeld::StBez), QString::number(teamCount_)});
     }

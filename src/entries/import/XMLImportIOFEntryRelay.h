@@ -62,8 +62,8 @@ private:
     void WriteClub(); // once for each record
     void WriteTeam();
     void WriteEndOfRecord();
-    QStringList TeamFields() const;
-    QStringList MemberFields(const TMember& member) const;
+    QStringList TeamFieldValues() const;
+    QStringList MemberFieldValues(const TMember& member) const;
 
     TTeam team_;
     bool isClubWritten_ = false;

@@ -73,7 +73,7 @@ void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibili
     });
 }
 
-void EnableOrtAbkSorting(TZNGridView& view) {
+void EnableSortByOrtAndAbk(TZNGridView& view) {
     view.OnHeaderClick = [&view](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                  bool& handled) {
         handled = column.FieldName() == Club::Ort;

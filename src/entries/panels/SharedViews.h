@@ -20,7 +20,7 @@ void AddClubNameColumns(TZNGridView& view);
 // Adds the columns of a club's three addresses, and of its extra fields.
 void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
 // A click on the header of the column Ort sorts by the abbreviation too.
-void EnableOrtAbkSorting(TZNGridView& view);
+void EnableSortByOrtAndAbk(TZNGridView& view);
 
 // --- Order of teams or runners, who have a club and a class ---
 

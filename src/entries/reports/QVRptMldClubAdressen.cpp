@@ -131,13 +131,13 @@ void TQVRptMldClubAdressenForm::WriteLabelFields(int idNr) {
 // --- CSV ---
 
 QString TQVRptMldClubAdressenForm::GetCSVHeader() {
-    return Daten().InitCSVLabel("0005") + CSVLabels({"Adr. Bezeichnung"}) + AdressCSVLabel() +
-           ClubCSVLabel(false);
+    return WKOrArchivDaten().InitCSVLabel("0005") + CSVLabels({"Adr. Bezeichnung"}) +
+           AdressCSVLabel() + ClubCSVLabel(false);
 }
 
 QString TQVRptMldClubAdressenForm::GetCSVRecord(int idNr) {
     const TClubAdresse adresse = adressen_.value(idNr);
     const QString typ = adresse.ClubNr.isNull() ? QString() : GetAdressTypText(adresse.AdressTyp);
-    return Daten().InitCSVLine() + CSVTexts({typ}) + AdressCSVLine(idNr, &AdressDB) +
+    return WKOrArchivDaten().InitCSVLine() + CSVTexts({typ}) + AdressCSVLine(idNr, &AdressDB) +
            ClubCSVLine(adresse.ClubNr, ClubDB, nullptr, false);
 }

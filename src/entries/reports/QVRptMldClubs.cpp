@@ -113,9 +113,9 @@ void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
 // --- CSV ---
 
 QString TQVRptMldClubsForm::GetCSVHeader() {
-    return Daten().InitCSVLabel(CSVId) + ClubCSVLabel(true);
+    return WKOrArchivDaten().InitCSVLabel(CSVId) + ClubCSVLabel(true);
 }
 
 QString TQVRptMldClubsForm::GetCSVRecord(int clubNr) {
-    return Daten().InitCSVLine() + ClubCSVLine(clubNr, ClubDB, &AdressDB, true);
+    return WKOrArchivDaten().InitCSVLine() + ClubCSVLine(clubNr, ClubDB, &AdressDB, true);
 }

@@ -26,7 +26,7 @@ int NrOrMinusOne(const QVariant& value) {
     return value.isNull() ? -1 : value.toInt();
 }
 
-int NrOf(const TDataSet& table, const QString& field) {
+int FieldNrOrMinusOne(const TDataSet& table, const QString& field) {
     return NrOrMinusOne(table.FieldByName(field).Value());
 }
 
@@ -84,19 +84,20 @@ int FormerNr(const TDataSet& table, const QString& field) {
 // --- Teams ---
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB) {
-    return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
+    return FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr &&
+           FieldNrOrMinusOne(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
-void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
+void RejectEditOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
     if (FormerNr(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.RejectAndAbort(
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
             "werden.");
     }
-    if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr)
+    if (FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr)
         check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
     const int startNr = FormerNr(teilnDB, Teiln::StartNr);
-    if (startNr > 0 && NrOf(teilnDB, Teiln::StartNr) != startNr &&
+    if (startNr > 0 && FieldNrOrMinusOne(teilnDB, Teiln::StartNr) != startNr &&
         HasZusatzChipTeam(teilnDB, startNr)) {
         check.RejectAndAbort(
             "Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
@@ -129,7 +130,7 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
     check.CheckEingabe(teilnDB, Teiln::KatNr);
     if (IsValueRequired(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
     const bool isZusatz = IsZusatzChipTeam(teilnDB);
-    const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
+    const bool isVakant = FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
     check.CheckFehler();
 
@@ -138,7 +139,7 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
         check.SetFehler(Teiln::StartNr, "Startnummer schon vorhanden");
     }
     check.CheckFehler();
-    if (!HasRecord(katDB, Kat::KatNr, NrOf(teilnDB, Teiln::KatNr))) {
+    if (!HasRecord(katDB, Kat::KatNr, FieldNrOrMinusOne(teilnDB, Teiln::KatNr))) {
         check.SetFehler(Teiln::KatNr, "Kategorie unbekannt");
     }
     check.CheckFehler();
@@ -162,10 +163,13 @@ void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarte
 
 void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TQVWKDaten& wk, const TDataSet* edited) {
-    const int katNr = NrOf(teilnDB, Teiln::KatNr), former = FormerNr(teilnDB, Teiln::KatNr);
+    const int katNr = FieldNrOrMinusOne(teilnDB, Teiln::KatNr),
+              former = FormerNr(teilnDB, Teiln::KatNr);
     TStoredTable kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
-    const auto isThisTeam = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
+    const auto isThisTeam = [idNr = FieldNrOrMinusOne(teilnDB, Teiln::IdNr)](int team) {
+        return team == idNr;
+    };
     const TVerluste verluste = VerlusteIfAdjustedToKat(wk, kat, isThisTeam, edited);
     QStringList texts{ChangedResultsWarning(HasZielzeit(teilnDB) ? 1 : 0, former, katNr, katDB),
                       WrongMapsWarning(wk, former, katNr, isThisTeam)};
@@ -195,7 +199,7 @@ void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB)
         isNameChanged |= field->Value() != field->OldValue();
     }
     const bool hasName =
-        NrOf(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
+        FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
     if (!isNameChanged || !hasName || !TStoredTable(teilnDB).Locate(name, values)) return;
     constexpr char question[] = "In der Kategorie hat dieser Verein schon eine Staffel mit diesem "
                                 "Namen.\\\\nTrotzdem speichern?";
@@ -203,9 +207,11 @@ void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB)
 }
 
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
-    const int startNr = NrOf(teilnDB, Teiln::StartNr), former = FormerNr(teilnDB, Teiln::StartNr);
+    const int startNr = FieldNrOrMinusOne(teilnDB, Teiln::StartNr),
+              former = FormerNr(teilnDB, Teiln::StartNr);
     if (former < 1 || startNr < 1 || startNr == former ||
-        !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr), NrOf(teilnDB, Teiln::IdNr))) {
+        !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr),
+                     FieldNrOrMinusOne(teilnDB, Teiln::IdNr))) {
         return;
     }
     constexpr char question[] =
@@ -217,9 +223,9 @@ void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const T
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
-    const int startNr = NrOf(teilnDB, Teiln::StartNr);
+    const int startNr = FieldNrOrMinusOne(teilnDB, Teiln::StartNr);
     if (startNr == -1) return;
-    if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr) {
+    if (FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.RejectAndAbort(
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
             "werden.");
@@ -248,7 +254,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     }
     check.CheckFehler();
     const int former = FormerNr(katDB, Kat::KatNr);
-    if (former != -1 && NrOf(katDB, Kat::KatNr) != former &&
+    if (former != -1 && FieldNrOrMinusOne(katDB, Kat::KatNr) != former &&
         HasRecord(teilnDB, Teiln::KatNr, former)) {
         check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
     }
@@ -277,18 +283,19 @@ void CheckConfirmAndCompleteXtra(IEingabeCheck& check, TDataSet& katDB) {
 }
 
 bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    bool isChanged = NrOf(katDB, Kat::AnzL) != FormerNr(katDB, Kat::AnzL);
+    bool isChanged = FieldNrOrMinusOne(katDB, Kat::AnzL) != FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isChanged |= xtra.OldValue().toBool() != xtra.AsBoolean();
     }
     const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
-    return !isNew && isChanged && HasRecord(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr));
+    return !isNew && isChanged &&
+           HasRecord(teilnDB, Teiln::KatNr, FieldNrOrMinusOne(katDB, Kat::KatNr));
 }
 
 void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                       const TUrWKDaten& wk) {
-    bool isLess = NrOf(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
+    bool isLess = FieldNrOrMinusOne(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isLess |= xtra.OldValue().toBool() && !xtra.AsBoolean();
@@ -298,7 +305,8 @@ void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKartei
                  "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
     const QString verluste =
-        VerlusteIfAdjustedToKat(wk, katDB, TeamFilterForKat(teilnDB, NrOf(katDB, Kat::KatNr)))
+        VerlusteIfAdjustedToKat(wk, katDB,
+                                TeamFilterForKat(teilnDB, FieldNrOrMinusOne(katDB, Kat::KatNr)))
             .Text();
     const bool isAgreed = verluste.isEmpty()
                               ? check.Confirm({}, question)
@@ -309,7 +317,7 @@ void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKartei
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,
                                           const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
     TTableCursor teams(teilnDB);
-    const TNewStartgelder fees = ComputeNewStartgelderOfTeams(teams, katDB, zuschlag);
+    const TNewStartgelder fees = ComputeStartgelderAfterKatEdit(teams, katDB, zuschlag);
     const bool isForAll =
         !fees.empty() &&
         check.FrageNein("Startgeld", MLText("Soll das neue Startgeld auch fuer die Staffeln "
@@ -319,7 +327,7 @@ TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& 
 }
 
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    if (HasRecord(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr))) {
+    if (HasRecord(teilnDB, Teiln::KatNr, FieldNrOrMinusOne(katDB, Kat::KatNr))) {
         check.RejectAndAbort("Kategorie wird noch verwendet");
     }
 }
@@ -340,7 +348,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarte
     check.CheckFehler();
 
     const int altClubNr = FormerNr(clubDB, Club::ClubNr);
-    const bool isOtherNr = altClubNr != -1 && NrOf(clubDB, Club::ClubNr) != altClubNr;
+    const bool isOtherNr = altClubNr != -1 && FieldNrOrMinusOne(clubDB, Club::ClubNr) != altClubNr;
     if (isOtherNr && altClubNr == VakantClubNr) {
         check.SetFehler(Club::ClubNr,
                         "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
@@ -361,13 +369,13 @@ void CheckAndConfirmClub(IEingabeCheck& check, TKarteiTable& clubDB, const TKart
 }
 
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    if (HasRecord(teilnDB, Teiln::ClubNr, NrOf(clubDB, Club::ClubNr))) {
+    if (HasRecord(teilnDB, Teiln::ClubNr, FieldNrOrMinusOne(clubDB, Club::ClubNr))) {
         check.RejectAndAbort("Verein wird noch verwendet");
     }
 }
 
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    if (NrOf(clubDB, Club::ClubNr) == VakantClubNr) {
+    if (FieldNrOrMinusOne(clubDB, Club::ClubNr) == VakantClubNr) {
         check.RejectAndAbort("Der Vakant-Verein darf nicht geloescht werden.");
     }
     CheckClubUnused(check, clubDB, teilnDB);

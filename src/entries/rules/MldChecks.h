@@ -23,7 +23,7 @@ bool IsZusatzChipTeam(const TDataSet& teilnDB);
 
 // Rejects any change to a team that only holds another team's additional cards. If the current team
 // has additional cards itself, rejects a new bib number.
-void RejectChangeOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
+void RejectEditOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the bib number, asks whether to save the team without it.
 void CheckAndConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks class, club, fee and bib number, and clears the fee of a vacant place. Set checksStartNr

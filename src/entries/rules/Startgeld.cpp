@@ -54,8 +54,8 @@ double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKa
     return FromCents(ToCents(fee) + ToCents(nach.FirstFee) - ToCents(von.FirstFee));
 }
 
-TNewStartgelder ComputeNewStartgelderOfTeams(TDataSet& teilnDB, const TDataSet& katDB,
-                                             const TZuschlag& zuschlag) {
+TNewStartgelder ComputeStartgelderAfterKatEdit(TDataSet& teilnDB, const TDataSet& katDB,
+                                               const TZuschlag& zuschlag) {
     const TField &erstes = katDB.FieldByName(Kat::Startgeld),
                  &zweites = katDB.FieldByName(Kat::Startgeld2);
     const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble(),

@@ -55,6 +55,6 @@ double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKa
 // Returns the new fees of teams, by IdNr, while katDB is editing their class. Leaves out teams that
 // have paid, teams whose fee doesn't change, and teams with an agreed lower fee.
 using TNewStartgelder = std::map<int, double>;
-TNewStartgelder ComputeNewStartgelderOfTeams(TDataSet& teilnDB, const TDataSet& katDB,
-                                             const TZuschlag& zuschlag);
+TNewStartgelder ComputeStartgelderAfterKatEdit(TDataSet& teilnDB, const TDataSet& katDB,
+                                               const TZuschlag& zuschlag);
 void StoreStartgelder(TTableCursor& teilnDB, const TNewStartgelder& fees);

@@ -196,7 +196,7 @@ void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSe
     }
 }
 
-static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& team) {
+static std::map<int, QVariant> SexesByLeg(TTableCursor& runners, const QVariant& team) {
     std::map<int, QVariant> sexes;
     for (TRecordReader runner(runners); runner.Next();) {
         const auto [leg, xtraNr] = SplitLNr(runner[TeilnSt::LNr].toInt());
@@ -231,7 +231,7 @@ void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB) {
     }
     teams.Post();
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
-    const std::map<int, QVariant> sexes = SexesOf(staffeln.TeilnSt, team);
+    const std::map<int, QVariant> sexes = SexesByLeg(staffeln.TeilnSt, team);
     const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
     const TLaeuferKombis kombis = readKombis();
     staffeln.DeleteLaeuferOfTeam();

@@ -138,7 +138,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_StgAddUnit = Named("fld_StgAddUnit", new TZNCombobox);
     fld_StgAddUnit->addItems({"%", GetUserLocale().CurrencyString});
     fld_StgAddUnit->SetDesignWidth(UnitWidth);
-    fld_StgAddUnit->OnChange = fld_StgAdd->OnExit = [this] { WriteTypedStgAdd(); };
+    fld_StgAddUnit->OnChange = fld_StgAdd->OnExit = [this] { WriteTypedStgAddToWK(); };
     zuschlag->addWidget(fld_StgAdd, 1);
     zuschlag->addWidget(fld_StgAddUnit);
     gb_Meldungen->Items->addLayout(zuschlag);
@@ -242,7 +242,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
         // Bib number and fee may be outdated if the empty row was open for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
-        UpdateStartgeld();
+        SetStartgeldFromKat();
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
@@ -296,7 +296,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         if (column.FieldName() == Club::ClubNr) edited_.IsNrProposed = false;
     };
     view.OnFocusedRecordChanged = [this] { HandleFocusedClubChange(); };
-    EnableOrtAbkSorting(view);
+    EnableSortByOrtAndAbk(view);
 }
 
 // --- Classes ---

@@ -133,7 +133,7 @@ void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {
 // --- Following the team ---
 
 void TQVMldTeilnehmerForm::ShowTeilnSt() {
-    if (!FilterAndRefreshDetails(TeilnSt::StIdNr, Teiln::IdNr)) return;
+    if (!TryFilterAndRefreshDetails(TeilnSt::StIdNr, Teiln::IdNr)) return;
     const int runners = tvTeilnSt->RecordCount();
     const QVariant anzL =
         KatDB.Lookup(Kat::KatNr, WorkDB.FieldByName(Teiln::KatNr).Value(), Kat::AnzL);
@@ -208,7 +208,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        RejectChangeOfZusatzChipTeam(check, WorkDB);
+        RejectEditOfZusatzChipTeam(check, WorkDB);
     }
     refused.dismiss();
 }

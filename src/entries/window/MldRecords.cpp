@@ -116,7 +116,7 @@ void TQVMldTeilnehmerForm::CheckConfirmAndCompleteTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectUntouchedTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
-    RejectChangeOfZusatzChipTeam(check, WorkDB);
+    RejectEditOfZusatzChipTeam(check, WorkDB);
     if (withStartNr) CheckAndConfirmMissingStartNr(check, WorkDB);
     spClubDetails->CheckClubAndLinkIfNew();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
@@ -303,7 +303,7 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
         SetValues(WorkDB, {{Teiln::KatNr, neuKatNr},
                            {Teiln::ClubNr, neuClubNr},
                            {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
-        UpdateStartgeld();
+        SetStartgeldFromKat();
         if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
             WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
         }

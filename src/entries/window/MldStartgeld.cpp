@@ -8,7 +8,7 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-void TQVMldTeilnehmerForm::UpdateStartgeld() {
+void TQVMldTeilnehmerForm::SetStartgeldFromKat() {
     // If the user hasn't typed a surcharge, reads it again, since another PC may have changed it.
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();
@@ -22,11 +22,11 @@ void TQVMldTeilnehmerForm::UpdateStartgeld() {
 // A vacant place has no fee, so a team that takes it gets the fee of the class.
 void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
-    if (WorkDB.State() == dsInsert) return UpdateStartgeld();
+    if (WorkDB.State() == dsInsert) return SetStartgeldFromKat();
     TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (fee.IsNull() || !VarEqual(fee.Value(), edited_.KatStartgeld)) return;
     const auto done = qScopeGuard([&] { edited_.KatStartgeld = fee.Value(); });
-    if (edited_.ClubNr == VakantClubNr) return UpdateStartgeld();
+    if (edited_.ClubNr == VakantClubNr) return SetStartgeldFromKat();
     const auto feesOf = [&](const QVariant& katNr) {
         return KatStartgelder(katNr, KatDB, TypedStgAdd());
     };
@@ -37,14 +37,14 @@ void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
 }
 
 void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
-    if (!Creating && WorkDB.State() == dsInsert) UpdateStartgeld();
+    if (!Creating && WorkDB.State() == dsInsert) SetStartgeldFromKat();
 }
 
 // A team that takes a vacant place pays like any late entry. A fee that was typed stays.
 void TQVMldTeilnehmerForm::SetFeeAndPaidForTakenPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
-        UpdateStartgeld();
+        SetStartgeldFromKat();
         edited_.KatStartgeld = fee.Value();
     }
     // Only the first attempt to save marks the team as paid, since the user may remove the mark

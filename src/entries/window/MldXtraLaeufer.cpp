@@ -22,7 +22,7 @@ bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool isForXtra) {
     EditRecordOrAbort(TeilnStDB); // reads the runner again: another PC may have replaced him
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectChangeOfZusatzChipTeam(check, WorkDB);
+    RejectEditOfZusatzChipTeam(check, WorkDB);
     return true;
 }
 
@@ -91,7 +91,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
     AbortOnceIfRecordReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    RejectChangeOfZusatzChipTeam(check, WorkDB);
+    RejectEditOfZusatzChipTeam(check, WorkDB);
     CheckCanBecomeVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();

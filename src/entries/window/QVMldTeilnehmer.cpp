@@ -88,7 +88,7 @@ TZuschlag TQVMldTeilnehmerForm::TypedStgAdd() const {
 
 // Writes only the values that were changed in this window, since another PC may have changed the
 // others.
-void TQVMldTeilnehmerForm::WriteTypedStgAdd() {
+void TQVMldTeilnehmerForm::WriteTypedStgAddToWK() {
     const TZuschlag typed = TypedStgAdd();
     if (!AktWK() || typed == stgAdd_) return;
     if (typed.Amount != stgAdd_.Amount) AktWK()->StgAdd = typed.Amount;
@@ -129,7 +129,7 @@ void TQVMldTeilnehmerForm::BeforeClose() {
     CSActive = false;
     ChipTreiber->ClosePort();
     Guarded([this] { ChipTreiber->WriteToIni(); });
-    WriteTypedStgAdd();
+    WriteTypedStgAddToWK();
 }
 
 // --- Refresh ---

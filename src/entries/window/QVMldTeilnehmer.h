@@ -122,8 +122,8 @@ protected:
 
     TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
-    void WriteTypedStgAdd(); // stores the surcharge if the user has changed it
-    TZuschlag stgAdd_;       // surcharge, as last read from the competition
+    void WriteTypedStgAddToWK(); // stores the surcharge if the user has changed it
+    TZuschlag stgAdd_;           // surcharge, as last read from the competition
 
     // --- Controls and columns: MldFrame.cpp ---
     void BuildWorkMenue();
@@ -267,7 +267,7 @@ protected:
     // --- Fees: MldStartgeld.cpp ---
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Writes the fee into the team being edited, unless it is negative.
-    void UpdateStartgeld();
+    void SetStartgeldFromKat();
     void AdjustStartgeldToKat(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
     void SetFeeAndPaidForTakenPlace(); // for a team that takes a vacant place
@@ -342,7 +342,7 @@ protected:
     // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches all
     // teams if `fromStart`, otherwise from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
-    bool MustSearchTeam(TGridRecord team, const QVariant& chipNr) const;
+    bool SearchIncludesTeam(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 

@@ -59,7 +59,7 @@ void StoreCardRented(TCardTables& db, int idNr, bool isRented) {
 
 // Returns the result code that people have set for the runner's card. If the card is moved to
 // another runner, the code moves too.
-std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
+std::optional<int> ManualNCKenTiedToCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
     return said && IsCardResultCode(*said) ? said : std::nullopt;
 }
@@ -79,10 +79,10 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LocateReserveCardOrThrow(db, reserve);
     bool isRented = IsCardRented(db);
-    const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
+    const std::optional<int> manualNCKen = ManualNCKenTiedToCard(db);
     const std::optional<TChipSatz> former = LocateUnchangedCardOrThrow(db, runner);
     if (former) {
-        StoreCardInNewReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
+        StoreCardInNewReserve(db, *former, IsCardRented(db), ManualNCKenTiedToCard(db));
     } else {
         isRented |= IsCardRented(db); // the runner was entered with a rented card
     }
@@ -109,7 +109,7 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     TCardTables::TTransaction transaction(db);
     const std::optional<TChipSatz> card = LocateUnchangedCardOrThrow(db, runner);
     if (!card) ThrowCardChanged();
-    const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
+    const std::optional<int> manualNCKen = ManualNCKenTiedToCard(db);
     if (manualNCKen) StoreManualNCKen(db.TeilnSt, {});
     const TManualDecision decision = ManualDecisionOf(db, &*card);
     TLegResult result{.NCKen = decision.NCKen.value_or(Wertung::OK)};
@@ -172,8 +172,8 @@ TSwappedCards SwapCards(TCardTables& db, const TListedCard& first, const TListed
     return RunAndMoveRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
-int CorrectCardAndGetIdNr(TCardTables& db, const TChipSatz& seen,
-                          const TCardCorrection& correction) {
+int CorrectCardAndGetRunnerIdNr(TCardTables& db, const TChipSatz& seen,
+                                const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const std::optional<TChipSatz> former = db.LocateAndLoadCard(seen.IdNr);

@@ -53,5 +53,5 @@ struct TCardCorrection {
 // Applies the correction to `seen`, the card as LocateAndLoadCard() returned it. If people haven't
 // set a result code, the corrected card decides it. Returns the runner's IdNr, which may change on
 // a leg with extra runners.
-int CorrectCardAndGetIdNr(TCardTables& db, const TChipSatz& seen,
-                          const TCardCorrection& correction);
+int CorrectCardAndGetRunnerIdNr(TCardTables& db, const TChipSatz& seen,
+                                const TCardCorrection& correction);

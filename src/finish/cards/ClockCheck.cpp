@@ -41,7 +41,7 @@ static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, cons
     if (last == card.Stempel.rend()) return {};
     const QDateTime punched = card.GetMoment(*last);
     if (!punched.isValid()) return {};
-    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).ClockChangeOffset(card.LeseZeit));
+    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).ClockChangeSeconds(card.LeseZeit));
     return static_cast<int>(punched.msecsTo(read) / 10);
 }
 

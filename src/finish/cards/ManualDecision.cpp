@@ -72,8 +72,8 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         .value_or(ofCard);
 }
 
-TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                     TLegResult change) {
+TLegResult RememberNCKenAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                          TLegResult change) {
     const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
@@ -89,7 +89,7 @@ bool HasTooFewPunchesForRun(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
+bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartFacts& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
@@ -106,7 +106,7 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
 }
 
-TStartState StartStateOf(const TRaceTeam& team, int leg) {
+TStartFacts StartFactsOf(const TRaceTeam& team, int leg) {
     const TRaceZeit mate{team.Leg(leg - 1).Ziel, team.Leg(leg - 1).Einzel.NCKen};
     return {.Leg = leg,
             .KatStart = team.Kat ? team.Kat->StartZ1 : Zeit::Keine,
@@ -119,7 +119,7 @@ bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
     TRaceTeam team;
     team.Kat = &kat;
     team.Legs = ReadLegsOfTeam(db.Teiln, db.Kat);
-    return IsTrialReading(db.WK, card, StartStateOf(team, GetTeilnStLNr(db.TeilnSt)));
+    return IsTrialReading(db.WK, card, StartFactsOf(team, GetTeilnStLNr(db.TeilnSt)));
 }
 
 int FirstStart(const TQVWKDaten& wk) {
@@ -134,5 +134,5 @@ int FirstStart(const TQVWKDaten& wk) {
 bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     TChipSatz seen = card;
     seen.Start = FirstStart(db.WK);
-    return IsTrialReading(db.WK, seen, TStartState());
+    return IsTrialReading(db.WK, seen, TStartFacts());
 }

@@ -39,8 +39,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
 // Calls RememberAndComputeNCKen() for teilnStDB's current runner, and returns `change` with the new
 // result code. Opens its own tables in the caller's transaction.
-TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                     TLegResult change);
+TLegResult RememberNCKenAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                          TLegResult change);
 
 // Returns whether the card was only tried out at the reader, not read after a run:
 //
@@ -53,13 +53,13 @@ TLegResult RememberAndCompleteResult(const TDataSet& teilnDB, const TDataSet& te
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
 // What IsTrialReading() must know about a runner's start.
-struct TStartState {
+struct TStartFacts {
     int Leg = 1;
     int KatStart = Zeit::Keine;
     bool IsPredecessorBack = false; // the leg before has ended, but gives him no start time
 };
-TStartState StartStateOf(const TRaceTeam& team, int leg);
-bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner);
+TStartFacts StartFactsOf(const TRaceTeam& team, int leg);
+bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartFacts& runner);
 
 int FirstStart(const TQVWKDaten& wk); // the earliest of all classes
 bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card);

@@ -120,7 +120,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!card) return false;
     card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
     if (mate && !IsRunOfNextRunner(*card, LatestStartOf(*mate))) return false;
-    TStartState runner = StartStateOf(*laeufer.Staffel, laeufer.Leg());
+    TStartFacts runner = StartFactsOf(*laeufer.Staffel, laeufer.Leg());
     runner.IsPredecessorBack = false; // if the predecessor were back, the start would be known
     return !IsTrialReading(wk_, *card, runner);
 }
@@ -225,7 +225,7 @@ int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
     if (WasSurelySeenAtFinish(laeufer)) {
         return sightings_.FindSubstituteZiel(laeufer, LatestStartOf(laeufer)).value_or(Zeit::Keine);
     }
-    const std::optional<TSighting> punch = FindUntimedZielStempel(laeufer);
+    const std::optional<TSighting> punch = FindZielStempelWithoutZeitnahme(laeufer);
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
@@ -265,7 +265,7 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
     if (counts && MayBeSwappedWithRival(laeufer)) return true;
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
-    const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
+    const std::optional<TSighting> punch = sightings_.FindZielStempelWithoutZeitnahme(laeufer);
     const int punched =
         // A station's clock may be wrong: limits the punch to MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
@@ -299,8 +299,9 @@ bool TFinishCheck::WasSurelySeenAtFinish(const TZielLaeufer& laeufer) const {
     return start < Zeit::Keine && sightings_.FindSubstituteZiel(laeufer, start).has_value();
 }
 
-std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer& laeufer) const {
-    std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
+std::optional<TSighting>
+TFinishCheck::FindZielStempelWithoutZeitnahme(const TZielLaeufer& laeufer) const {
+    std::optional<TSighting> punch = sightings_.FindZielStempelWithoutZeitnahme(laeufer);
     if (!punch) return {};
     const int start = LatestStartOf(laeufer);
     if (!CanBeZielAfterStart(punch->WKZeit, start)) return {}; // the card was only tried out
@@ -311,7 +312,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
 // --- Who may be out ---
 
 std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeufer) const {
-    const std::optional<TSighting> ziel = FindUntimedZielStempel(laeufer);
+    const std::optional<TSighting> ziel = FindZielStempelWithoutZeitnahme(laeufer);
     if (ziel && ziel->IsSure) return ziel;
     // Prefers punches with a time, but also accepts those of a station that has lost its time.
     const auto rank = [](const TSighting& punch) {
@@ -352,7 +353,7 @@ bool TFinishCheck::CanHaveStartedUntimed(const TZielLaeufer& laeufer) const {
             return haveAllDroppedOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish = !sightings_.HasSharedChip(*former) &&
                                  sightings_.FindSubstituteZiel(*former, former->Start);
-        return wasAtFinish || FindUntimedZielStempel(*former) || IsKnownToBeBack(*former);
+        return wasAtFinish || FindZielStempelWithoutZeitnahme(*former) || IsKnownToBeBack(*former);
     });
 }
 

@@ -48,7 +48,7 @@ public:
 
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
-    std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
+    std::optional<TSighting> FindZielStempelWithoutZeitnahme(const TZielLaeufer& laeufer) const;
     // Returns the punch that shows where a runner without a finish time was last seen. A punch that
     // surely belongs to his run is preferred to a later one that may be from another run. A finish
     // punch counts only if it is surely his.

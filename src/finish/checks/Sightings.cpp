@@ -264,7 +264,8 @@ std::optional<int> TSightings::FindSubstituteZiel(const TZielLaeufer& laeufer, i
     return {};
 }
 
-std::optional<TSighting> TSightings::FindUntimedZielStempel(const TZielLaeufer& laeufer) const {
+std::optional<TSighting>
+TSightings::FindZielStempelWithoutZeitnahme(const TZielLaeufer& laeufer) const {
     std::optional<TSighting> last;
     if (laeufer.ChipNr <= 0) return last;
     for (const TSighting& punch : untimed_.value(laeufer.ChipNr)) {

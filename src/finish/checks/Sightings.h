@@ -62,7 +62,7 @@ public:
     // `start`. An earlier finish punch belongs to a teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
     // Returns the runner's last finish punch whose time in the finish log is missing or guessed.
-    std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
+    std::optional<TSighting> FindZielStempelWithoutZeitnahme(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 

@@ -182,7 +182,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         TCardTables::TTransaction transaction(db);
         AktWK()->ReadWKCfgOrThrow();
         if (!shownSettings_.IsCurrent()) return;
-        runner = CorrectCardAndGetIdNr(db, Punches->Card().value(), Punches->Correction());
+        runner = CorrectCardAndGetRunnerIdNr(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();
         isStored = true;
     };

@@ -1,6 +1,6 @@
 // "Chips auswerten": lists all read cards, and shows the punches of the focused one for correction.
 //
-// Saving checks the card again (CorrectCardAndGetIdNr).
+// Saving checks the card again (CorrectCardAndGetRunnerIdNr).
 #pragma once
 
 #include "finish/evaluation/CardGrid.h"

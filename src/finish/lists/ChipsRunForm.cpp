@@ -68,7 +68,7 @@ void TChipsRunForm::CorrectQueuedRunners() {
     for (const int idNr : idNrs) {
         const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
         currentIdNrs.push_back(
-            LocateRunnerByFormerIdNr(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
+            LocateRunnerAndGetCurrentIdNr(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
         runners[currentIdNrs.back()] = laeufer;
     }
     for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, currentIdNrs)) {

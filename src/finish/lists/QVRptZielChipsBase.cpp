@@ -50,8 +50,8 @@ void TQVRptZielChipsBaseForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     WritePunchRows(cells);
 }
 
-TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
-    TReportFelder zeile = TZielListForm::BuildTeilnZeile(laeufer);
+TReportFelder TQVRptZielChipsBaseForm::BuildLaeuferZeile(const TZielLaeufer& laeufer) {
+    TReportFelder zeile = TZielListForm::BuildLaeuferZeile(laeufer);
     if (!IsStempelReport()) return zeile;
     const TListFormats formats = Formats();
     zeile.WriteFeld(TimeOfDayText(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);

@@ -24,7 +24,7 @@ protected:
     void SetListTitel() override;
     void BeforeWrite() override;
     void ProcessLaeufer(const TZielLaeufer& laeufer) override;
-    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildLaeuferZeile(const TZielLaeufer& laeufer) override;
 
 private:
     struct TCell {

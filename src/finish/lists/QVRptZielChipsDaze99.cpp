@@ -59,7 +59,7 @@ void TQVRptZielChipsDaze99Form::WriteSummary(const TDaze99Liste& findings,
 }
 
 void TQVRptZielChipsDaze99Form::WriteDaze99Zeile(const TDaze99ListeItem& finding) {
-    TReportFelder zeile = BuildTeilnZeile(*Snapshot().FindLaeufer(finding.IdNr));
+    TReportFelder zeile = BuildLaeuferZeile(*Snapshot().FindLaeufer(finding.IdNr));
     zeile.WriteFeld(Formats().ZeitText(finding.CodeZeit), Feld::Stempel);
     zeile.WriteFeld(QString::number(finding.CodeNr), Feld::CodeNr);
     zeile.WriteList(finding.IdNr);

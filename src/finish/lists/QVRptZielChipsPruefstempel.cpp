@@ -59,7 +59,7 @@ void TQVRptZielChipsPruefStempelForm::ProcessLaeufer(const TZielLaeufer& laeufer
         sightings_->FindFirstStationTime(laeufer.ChipNr, OpTyp::Check);
     const int check = atStation.value_or(ChipTeilnRpt->adjustCheckPunch(onCard));
     if (check >= start - fld_MaxDiff->Wert() && check <= start - fld_MinDiff->Wert()) return;
-    TReportFelder zeile = BuildTeilnZeile(laeufer);
+    TReportFelder zeile = BuildLaeuferZeile(laeufer);
     zeile.WriteFeld(Formats().ZeitText(check) + (atStation ? "#" : ""), Feld::CheckStempel);
     zeile.WriteList(laeufer.IdNr);
     ++Anz;

@@ -33,15 +33,15 @@ void TQVRptZielChipsSchnellwertungAuswahlForm::BeforeWrite() {
 }
 
 TReportFelder
-TQVRptZielChipsSchnellwertungAuswahlForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
+TQVRptZielChipsSchnellwertungAuswahlForm::BuildLaeuferZeile(const TZielLaeufer& laeufer) {
     listed_.insert_or_assign(laeufer.IdNr, PersonKeyOf(laeufer));
-    return TQVRptZielChipsBaseForm::BuildTeilnZeile(laeufer);
+    return TQVRptZielChipsBaseForm::BuildLaeuferZeile(laeufer);
 }
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
     const int currentIdNr =
-        LocateRunnerByFormerIdNr(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
+        LocateRunnerAndGetCurrentIdNr(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
     WriteSplitTicket(*LabelPrintout, LabelLayout, currentIdNr, *ticketTables_, Formats());
 }

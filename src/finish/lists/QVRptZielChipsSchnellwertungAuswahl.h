@@ -16,7 +16,7 @@ protected:
     bool ReadLabelLayout() override;
     void SaveLayoutGeneral() override;
     void BeforeWrite() override;
-    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildLaeuferZeile(const TZielLaeufer& laeufer) override;
 
 private:
     std::map<int, TPersonKey> listed_;        // runners in the report, by IdNr

@@ -140,8 +140,8 @@ QString TQVRptZielReportsPruefenForm::ResultAndLastSeenText(const TZielLaeufer& 
     return parts.join(", ");
 }
 
-TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
-    TReportFelder zeile = TQVRptZielReportsBaseForm::BuildTeilnZeile(laeufer);
+TReportFelder TQVRptZielReportsPruefenForm::BuildLaeuferZeile(const TZielLaeufer& laeufer) {
+    TReportFelder zeile = TQVRptZielReportsBaseForm::BuildLaeuferZeile(laeufer);
     const TListFormats formats = Formats();
     const TFinishIssue mangel = check_->IssueOf(laeufer);
     const bool isMissing = mangel == TFinishIssue::Missing;

@@ -16,7 +16,7 @@ public:
 protected:
     void WriteSelectedRecords() override;
     void WriteRecord(int idNr, TGridRecord row) override;
-    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildLaeuferZeile(const TZielLaeufer& laeufer) override;
 
 private:
     void WriteSummary();

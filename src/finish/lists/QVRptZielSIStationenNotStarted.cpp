@@ -190,7 +190,7 @@ std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
             (punch.IsRadio || isOnTheWay || FindChosenPunchKind(punch.opTyp)))
             return punch;
     }
-    const std::optional<TSighting> ziel = check.FindUntimedZielStempel(laeufer);
+    const std::optional<TSighting> ziel = check.FindZielStempelWithoutZeitnahme(laeufer);
     return ziel && ziel->IsSure == isSure ? ziel : std::nullopt;
 }
 

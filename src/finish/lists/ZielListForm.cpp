@@ -199,10 +199,10 @@ void TZielListForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
 }
 
 void TZielListForm::WriteTeilnZeile(const TZielLaeufer& laeufer) {
-    BuildTeilnZeile(laeufer).WriteList(laeufer.IdNr);
+    BuildLaeuferZeile(laeufer).WriteList(laeufer.IdNr);
 }
 
-TReportFelder TZielListForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
+TReportFelder TZielListForm::BuildLaeuferZeile(const TZielLaeufer& laeufer) {
     TeilnGefunden = true;
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, *laeufer.Staffel);

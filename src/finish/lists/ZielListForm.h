@@ -34,7 +34,7 @@ protected:
 
     // Writes a selected runner's lines. Called only if his team and its class exist.
     virtual void ProcessLaeufer(const TZielLaeufer& laeufer);
-    virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
+    virtual TReportFelder BuildLaeuferZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has written a runner's line
 

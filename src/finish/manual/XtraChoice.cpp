@@ -109,7 +109,7 @@ void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB
         const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
         shownFor_ = {team, leg};
         const QVariant idNr =
-            isSecondPass ? ChosenRunnerOrAbort()
+            isSecondPass ? ChosenIdNrOrAbort()
                          : FindRunnerOrAbortIfSeveral(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
         if (isSecondPass) LocateChosenRunnerOrAbort(isFound ? &teilnStDB : nullptr);
@@ -122,7 +122,7 @@ void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB
     Abort();
 }
 
-QVariant TXtraChoice::ChosenRunnerOrAbort() {
+QVariant TXtraChoice::ChosenIdNrOrAbort() {
     if (tvTeilnAusw->SelectedCount() == 0) ShowFehlerAbort(&form_, "Kein Xtra-Laeufer ausgewaehlt");
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }

@@ -33,7 +33,7 @@ public:
     void SaveLayout();
 
 private:
-    QVariant ChosenRunnerOrAbort();
+    QVariant ChosenIdNrOrAbort();
     // Makes the chosen runner the current record of `teilnStDB`, even if his IdNr has changed.
     // Aborts if he is now on another leg. If he was deleted, pass nullptr: the function then tells
     // the user and aborts.

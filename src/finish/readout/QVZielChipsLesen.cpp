@@ -57,9 +57,9 @@ void TQVZielChipsLesenForm::AfterVisible() {
         HandleStoredCard(card, db);
     };
     queue_->OnWaiting = [this](auto& card, const QString& error) {
-        HandleWaitingCard(card, error);
+        ReportCardNotStoredYet(card, error);
     };
-    queue_->OnNotfall = [this](auto& card) { ReportCardInNotfallLog(card); };
+    queue_->OnNotfall = [this](auto& card) { ReportCardIsInNotfallLog(card); };
     queue_->OnFormerCards = [this](int count, const QDateTime& last) {
         WriteMessage(NoticeMark + MLText("Chips von einem anderen Tag bleiben in der Log-Datei:") +
                      QString(" %1 (%2)").arg(count).arg(MomentText(last)));
@@ -185,7 +185,8 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     LastCard->Show(card, runner, times.Einzelzeit.RptText(), doubts.Short);
 }
 
-void TQVZielChipsLesenForm::HandleWaitingCard(const TBaseControlCard& card, const QString& error) {
+void TQVZielChipsLesenForm::ReportCardNotStoredYet(const TBaseControlCard& card,
+                                                   const QString& error) {
     WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, ErrorMark + MLText("wartet"));
     WriteMessage(Indent + error);
     LastCard->Show(TLastCardPanel::Attention,
@@ -194,7 +195,7 @@ void TQVZielChipsLesenForm::HandleWaitingCard(const TBaseControlCard& card, cons
     SystemBeep(Beep::Warning);
 }
 
-void TQVZielChipsLesenForm::ReportCardInNotfallLog(const TBaseControlCard& card) {
+void TQVZielChipsLesenForm::ReportCardIsInNotfallLog(const TBaseControlCard& card) {
     WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, MLText("in der Notfall-Logdatei"));
     ScrollToNewestLine();
     LastCard->Show(TLastCardPanel::Attention,

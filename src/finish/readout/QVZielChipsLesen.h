@@ -56,8 +56,8 @@ protected:
 private:
     void StoreCardsAndPrintDueTickets(bool retriesFailedCards);
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
-    void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
-    void ReportCardInNotfallLog(const TBaseControlCard& card);
+    void ReportCardNotStoredYet(const TBaseControlCard& card, const QString& error);
+    void ReportCardIsInNotfallLog(const TBaseControlCard& card);
     void UpdateLogError(const QString& error);
     void ShowWaitingAndScheduleRetry();
     void PrintDueTicketSheets();

@@ -128,7 +128,7 @@ public:
         if (LocateRunnerWithoutTeam(db_, TeilnSt::IdNr, loggedRunner_))
             return BuildRejection(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.IsDazetag);
-        reserveHolder_ = FindReserveHolderOfRun(db_, card_);
+        reserveHolder_ = FindReserveRunnerOfRun(db_, card_);
         isRunInReserve_ =
             reserveHolder_ >= 0 && IsSameRun(db_.LocateAndLoadCard(reserveHolder_).value(), card_);
         if (IsLoggedRunnerReplaced(owner)) replacedRunner_ = std::exchange(loggedRunner_, -1);

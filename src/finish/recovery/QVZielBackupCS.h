@@ -19,7 +19,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
+    void EnsureDefaultLogAndLinkTable(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;

@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::EnsureAndLinkDefaultLog(TKarteiTable& table) {
+void TQVZielLogDateienForm::EnsureDefaultLogAndLinkTable(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 

@@ -12,8 +12,8 @@ public:
     TZNButton* miOpenNotfallDatei;
 
 protected:
-    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
-    void LinkReferenceLog(TKarteiTable& table) override { EnsureAndLinkDefaultLog(table); }
+    void EnsureDefaultLogAndLinkTable(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override { EnsureDefaultLogAndLinkTable(table); }
     void UpgradeLog(TKarteiTable& table) override;
     TInsertOptions ChosenInsertOptions() const override;
     void WriteSettingLines() override;

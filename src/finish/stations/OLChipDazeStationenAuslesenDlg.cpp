@@ -95,9 +95,9 @@ QString TOLChipDazeStationenAuslesenForm::UnitIdText() const {
 namespace {
 
 // Calls a function when a control is clicked with Ctrl, Alt and the right button.
-class TSampleClick : public QObject {
+class THiddenClick : public QObject {
 public:
-    TSampleClick(QWidget* control, std::function<void()> click)
+    THiddenClick(QWidget* control, std::function<void()> click)
         : QObject(control), click_(std::move(click)) {
         control->installEventFilter(this);
     }
@@ -120,7 +120,7 @@ private:
 
 TOLChipDazetagStationenAuslesenForm::TOLChipDazetagStationenAuslesenForm(QWidget* owner)
     : TDazeAuslesenForm(owner, "OLChipDazetagStationenAuslesenForm", "Daze ECU/MTR5 auslesen") {
-    new TSampleClick(CSLed, [this] { ShowSampleStatus(); });
+    new THiddenClick(CSLed, [this] { ShowDemoStatus(); });
 }
 
 int TOLChipDazetagStationenAuslesenForm::ReadBackupAndCountUnusable() {
@@ -138,7 +138,7 @@ QString TOLChipDazetagStationenAuslesenForm::UnitIdText() const {
 }
 
 // Fills the dialog with sample data, for pictures in instructions.
-void TOLChipDazetagStationenAuslesenForm::ShowSampleStatus() {
+void TOLChipDazetagStationenAuslesenForm::ShowDemoStatus() {
     constexpr int Cards = 15;
     if (IsBusy()) return;
     TDazeStatus sample;

@@ -56,5 +56,5 @@ protected:
     QString UnitIdText() const override;
 
 private:
-    void ShowSampleStatus();
+    void ShowDemoStatus();
 };

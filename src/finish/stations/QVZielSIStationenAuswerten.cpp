@@ -29,7 +29,7 @@ TQVZielSIStationenAuswertenForm::TQVZielSIStationenAuswertenForm(QWidget* owner)
     NameCol = &view.Column(PunchRow::Name);
     VornameCol = &view.Column(PunchRow::Vorname);
     BuildMenu();
-    BuildDeletePanel();
+    BuildDeleteStempelPanel();
     resize(FirstSize);
 }
 
@@ -51,7 +51,7 @@ void TQVZielSIStationenAuswertenForm::BuildMenu() {
                     [] { SendMsg(MainForm(), TOpenReportMsg(StempelReport)); });
 }
 
-void TQVZielSIStationenAuswertenForm::BuildDeletePanel() {
+void TQVZielSIStationenAuswertenForm::BuildDeleteStempelPanel() {
     gb_Loeschen = AddGroup(BottomPanel, "gb_Loeschen", "Stempel loeschen");
     gb_Loeschen->SetShowOpenButton(false);
     gb_Loeschen->Items->addWidget(new TZNLabel("Markieren Sie die Stempel und loeschen Sie sie!"));

@@ -34,7 +34,7 @@ protected:
 
 private:
     void BuildMenu();
-    void BuildDeletePanel();
+    void BuildDeleteStempelPanel();
     void LoadPunches();
 
     void SetDeleteMode(bool deleting);

@@ -75,7 +75,7 @@ void TTicketQueue::RefreshTickets() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
-        const int idNr = LocateRunnerByFormerIdNr(ticket.Laeufer, ticket.IdNr, runners);
+        const int idNr = LocateRunnerAndGetCurrentIdNr(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
         const TTicket currentTicket{idNr, TPersonKey(runners)};
         if (!found.contains(currentTicket)) found.append(currentTicket);
@@ -139,7 +139,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
 }
 
 // Lets the user confirm printer and sheet, and saves them in the layout's file.
-bool TTicketQueue::ConfirmPrinterAndSheet(const QString& okText) {
+bool TTicketQueue::ConfirmAndSavePrinterSettings(const QString& okText) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(&form_, layout));
@@ -152,7 +152,7 @@ bool TTicketQueue::ConfirmPrinterAndSheet(const QString& okText) {
 }
 
 void TTicketQueue::SetupSchnellwAuto() {
-    if (ConfirmPrinterAndSheet("OK")) AnzSchnellwAuto = TicketsPerSheet();
+    if (ConfirmAndSavePrinterSettings("OK")) AnzSchnellwAuto = TicketsPerSheet();
 }
 
 void TTicketQueue::SetSchnellwAutoText(bool isSetUp) {
@@ -200,7 +200,7 @@ bool TTicketQueue::PrintSheets(bool isAutomatic) {
     std::optional<TAutomaticPrintFiles> files;
     if (isAutomatic) files.emplace();
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
-        if (withDialog && !ConfirmPrinterAndSheet("Drucken")) return;
+        if (withDialog && !ConfirmAndSavePrinterSettings("Drucken")) return;
         form_.OpenTables();
         RefreshTickets();
         while (isAutomatic ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())

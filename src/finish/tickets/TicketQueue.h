@@ -75,7 +75,7 @@ private:
     void RefreshTickets();
     void ShowCount();
     void fld_SchnellwModusClick();
-    bool ConfirmPrinterAndSheet(const QString& okText);
+    bool ConfirmAndSavePrinterSettings(const QString& okText);
     void SetupSchnellwAuto();
     void SetSchnellwAutoText(bool isSetUp);
     int TicketsPerSheet() const;

@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    EnsureAndLinkDefaultLog(LogDB);
+    EnsureDefaultLogAndLinkTable(LogDB);
     fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
 }
 

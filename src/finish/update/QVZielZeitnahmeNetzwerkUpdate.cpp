@@ -101,7 +101,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureAndLinkDefaultLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLogAndLinkTable(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 

@@ -12,7 +12,7 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void EnsureAndLinkDefaultLog(TKarteiTable& table) override;
+    void EnsureDefaultLogAndLinkTable(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable& table) override;
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;

@@ -170,11 +170,11 @@ void TGridEditing::Write(const QVariant& value) {
     }
 }
 
-bool TGridEditing::HandleClick(const QPoint* place) {
+bool TGridEditing::HandleClickOrSpace(const QPoint* place) {
     column_ = view_.FocusedColumn();
     if (editor_ || !column_ || view_.FocusedRecord() == TGridRecord::None) return false;
     const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
-    const std::optional<QVariant> newValue = Properties().HandleClick(Value(), cell, place);
+    const std::optional<QVariant> newValue = Properties().HandleClickOrSpace(Value(), cell, place);
     if (!newValue) return false;
     if (!TryAdoptFocusedColumn() || !Start()) return true;
     Write(*newValue);

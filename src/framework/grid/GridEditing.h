@@ -29,7 +29,7 @@ public:
     void DiscardInput(); // shows the record's value again
 
     // Handles a click, or the space bar if `place` is nullptr, on a cell without an editor.
-    bool HandleClick(const QPoint* place);
+    bool HandleClickOrSpace(const QPoint* place);
     bool IsEditable() const; // whether the focused cell can be edited
 
 private:

@@ -86,8 +86,8 @@ public:
 
     // Handles a click at `place`, or the space bar if `place` is nullptr, on a cell without an
     // editor. Returns the cell's new value, or std::nullopt if the value stays.
-    virtual std::optional<QVariant> HandleClick(const QVariant& value, const QRect& cell,
-                                                const QPoint* place) const {
+    virtual std::optional<QVariant> HandleClickOrSpace(const QVariant& value, const QRect& cell,
+                                                       const QPoint* place) const {
         return {};
     }
 

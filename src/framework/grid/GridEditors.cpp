@@ -241,8 +241,9 @@ int TGridCheckProperties::ExtraWidth() const {
     return BoxSize;
 }
 
-std::optional<QVariant> TGridCheckProperties::HandleClick(const QVariant& value, const QRect& cell,
-                                                          const QPoint* place) const {
+std::optional<QVariant> TGridCheckProperties::HandleClickOrSpace(const QVariant& value,
+                                                                 const QRect& cell,
+                                                                 const QPoint* place) const {
     if (place && !CheckBoxRect(cell).adjusted(-2, -2, 2, 2).contains(*place)) return {};
     return !value.toBool();
 }
@@ -268,8 +269,9 @@ QRect TGridButtonProperties::TextRect(const QRect& cell) const {
 }
 
 // Calls OnClick after the grid has handled the click, because OnClick may change or close the grid.
-std::optional<QVariant> TGridButtonProperties::HandleClick(const QVariant&, const QRect& cell,
-                                                           const QPoint* place) const {
+std::optional<QVariant> TGridButtonProperties::HandleClickOrSpace(const QVariant&,
+                                                                  const QRect& cell,
+                                                                  const QPoint* place) const {
     if (!place || ButtonRect(cell).contains(*place)) PostCall(&life_, [this] { OnClick(); });
     return {};
 }

@@ -54,8 +54,8 @@ public:
     bool DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                   const TGridCellState& state) const override;
     int ExtraWidth() const override;
-    std::optional<QVariant> HandleClick(const QVariant& value, const QRect& cell,
-                                        const QPoint* place) const override;
+    std::optional<QVariant> HandleClickOrSpace(const QVariant& value, const QRect& cell,
+                                               const QPoint* place) const override;
 };
 
 // A button that opens something. The value itself can't be edited.
@@ -69,8 +69,8 @@ public:
                   const TGridCellState& state) const override;
     QRect TextRect(const QRect& cell) const override;
     int ExtraWidth() const override { return ButtonWidth; }
-    std::optional<QVariant> HandleClick(const QVariant& value, const QRect& cell,
-                                        const QPoint* place) const override;
+    std::optional<QVariant> HandleClickOrSpace(const QVariant& value, const QRect& cell,
+                                               const QPoint* place) const override;
 
 private:
     QRect ButtonRect(const QRect& cell) const;

@@ -121,7 +121,7 @@ void TGridHeader::HandleSectionMoved(int section, int place) {
 
 // --- Places ---
 
-int TGridHeader::LineCount() const {
+int TGridHeader::LinesPerRecord() const {
     int lines = 1;
     if (!IsBanded()) return lines;
     for (const TZNGridColumn* column : view_.VisibleColumns()) {
@@ -131,7 +131,7 @@ int TGridHeader::LineCount() const {
 }
 
 int TGridHeader::Height() const {
-    return HeadHeight * (LineCount() + (IsBanded() ? 1 : 0));
+    return HeadHeight * (LinesPerRecord() + (IsBanded() ? 1 : 0));
 }
 
 std::vector<TGridHeader::TColumnRect> TGridHeader::ColumnRects(int lineHeight) const {
@@ -144,7 +144,7 @@ std::vector<TGridHeader::TColumnRect> TGridHeader::ColumnRects(int lineHeight) c
         }
         return places;
     }
-    const int lines = LineCount();
+    const int lines = LinesPerRecord();
     for (int band = 0; band < view_.BandCount(); ++band) {
         if (isSectionHidden(band)) continue;
         for (int line = 0; line < lines; ++line) {

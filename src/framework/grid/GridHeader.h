@@ -20,7 +20,7 @@ public:
         QRect Rect;
     };
     std::vector<TColumnRect> ColumnRects(int lineHeight) const;
-    int LineCount() const; // lines of each record
+    int LinesPerRecord() const; // lines of each record
 
     TZNGridColumn* ColumnAt(QPoint place) const;
     QRect HeadRect(const TZNGridColumn& column) const;

@@ -36,7 +36,7 @@ void TGridRows::Rebuild(int pinnedRecord, int newRecord) {
     if (!view_.Options.GridMode) Sort();
     // The new record is always in the last row, where the user expects it.
     if (newRecord >= 0) order_.push_back(newRecord);
-    orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordNumberLimit()), -1);
+    orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordCountWithDeleted()), -1);
     for (std::size_t i = 0; i < order_.size(); ++i) orderIndexOf_[order_[i]] = static_cast<int>(i);
     BuildGroups();
     BuildRows();
@@ -64,7 +64,7 @@ void TGridRows::Sort() {
     for (const TZNGridColumn* column : sorted) {
         TSortColumn& keys = columns.emplace_back();
         keys.Descending = column && column->SortOrder() == soDescending;
-        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumberLimit()));
+        keys.Keys.resize(static_cast<std::size_t>(view_.RecordCountWithDeleted()));
         for (const int record : order_) {
             keys.Keys[record] = column
                                     ? SortKeyOf(view_, *column, record)
@@ -85,7 +85,7 @@ void TGridRows::Sort() {
 QStringList TGridRows::DistinctTexts(const TZNGridColumn& column) const {
     std::vector<std::pair<TKeyPart, QString>> texts;
     QSet<QString> known;
-    for (int record = 0; record < view_.RecordNumberLimit(); ++record) {
+    for (int record = 0; record < view_.RecordCountWithDeleted(); ++record) {
         const auto number = static_cast<TGridRecord>(record);
         if (!view_.Exists(number)) continue;
         const QString text = view_.DisplayText(number, column);
@@ -145,7 +145,7 @@ int TGridRows::RecordAt(int row) const {
     return row >= 0 && row < Count() ? rows_[row].Record : -1;
 }
 
-int TGridRows::GroupLevel(int row) const {
+int TGridRows::GroupRowLevel(int row) const {
     if (row < 0 || row >= Count() || rows_[row].Group < 0) return -1;
     return groups_[rows_[row].Group].Level;
 }
@@ -169,11 +169,11 @@ int TGridRows::GroupRowOf(int record, int level) const {
 }
 
 bool TGridRows::IsExpanded(int row) const {
-    return GroupLevel(row) >= 0 && !IsClosed(groups_[rows_[row].Group]);
+    return GroupRowLevel(row) >= 0 && !IsClosed(groups_[rows_[row].Group]);
 }
 
 void TGridRows::SetExpanded(int row, bool expanded) {
-    if (GroupLevel(row) < 0) return;
+    if (GroupRowLevel(row) < 0) return;
     const QString& path = groups_[rows_[row].Group].Path;
     if (expanded) {
         closed_.remove(path);

@@ -21,9 +21,9 @@ public:
     void Rebuild(int pinnedRecord, int newRecord);
 
     int Count() const { return static_cast<int>(rows_.size()); }
-    int RecordAt(int row) const;   // for a group row its first record; -1 if there is no such row
-    int GroupLevel(int row) const; // -1 for records
-    int RowOf(int record) const;   // -1 if it isn't shown
+    int RecordAt(int row) const; // for a group row its first record; -1 if there is no such row
+    int GroupRowLevel(int row) const; // -1 for records
+    int RowOf(int record) const;      // -1 if it isn't shown
     int GroupRowOf(int record, int level) const;
     bool HasRecord(int record) const; // true also in a closed group
     // The records that the filter lets through, also those in closed groups.

@@ -89,7 +89,7 @@ void TGridTable::SetLineHeight(int height) {
 }
 
 int TGridTable::RowHeight() const {
-    return LineHeight() * header_->LineCount();
+    return LineHeight() * header_->LinesPerRecord();
 }
 
 int TGridTable::TopRow() const {

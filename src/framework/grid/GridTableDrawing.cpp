@@ -64,7 +64,7 @@ void TGridTable::DrawGroupRow(QPainter& canvas, int row) const {
     if (cell.Done) return;
     canvas.fillRect(cell.Rect, cell.Background);
     DrawFrame(canvas, cell.Rect, GridLook::Lines, 1, Qt::BottomEdge);
-    const int indent = view_.rows_->GroupLevel(row) * GridLook::GroupIndent;
+    const int indent = view_.rows_->GroupRowLevel(row) * GridLook::GroupIndent;
     const QRect button(indent, cell.Rect.top(), GridLook::GroupIndent, cell.Rect.height());
     DrawArrow(canvas, button, true, SmallArrowSize, view_.IsExpanded(row) ? adDown : adRight);
     canvas.setFont(cell.Font);

@@ -39,7 +39,7 @@ bool TGridTable::TryFocusClickedCell(int row, TZNGridColumn* column) {
 // until the user chooses a row again.
 void TGridTable::AbortIfClickedRecordChanged() {
     if (view_.IsFocusedRecordUnseen())
-        ShowRecordChangedAbort(&view_, view_.RecordText(view_.FocusedRecord()));
+        ShowRecordChangedAbort(&view_, view_.ShortRecordText(view_.FocusedRecord()));
 }
 
 void TGridTable::ReclaimFocusFromEditor() {
@@ -110,7 +110,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
     if (handled) return;
     if (hit.Part == TGridHit::GroupRow) {
         const bool onArrow =
-            e->position().x() < GridLook::GroupIndent * (view_.rows_->GroupLevel(hit.Row) + 1);
+            e->position().x() < GridLook::GroupIndent * (view_.rows_->GroupRowLevel(hit.Row) + 1);
         if (onArrow) {
             view_.SetExpanded(hit.Row, !view_.IsExpanded(hit.Row));
         } else {
@@ -131,7 +131,7 @@ void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
     const QPoint place = e->position().toPoint();
-    if (!view_.editing_->HandleClick(&place)) view_.ShowEditor();
+    if (!view_.editing_->HandleClickOrSpace(&place)) view_.ShowEditor();
 }
 
 void TGridTable::MouseReleaseEvent(QMouseEvent* e) {
@@ -465,7 +465,7 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
         return true;
     }
     if (typed == ' ') {
-        if (view_.editing_->HandleClick(nullptr)) return true;
+        if (view_.editing_->HandleClickOrSpace(nullptr)) return true;
         if (view_.Options.MultiSelect) {
             SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
             return true;

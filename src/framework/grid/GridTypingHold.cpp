@@ -16,11 +16,11 @@ bool IsAdvanceKey(const QKeyEvent& e) {
 }
 
 void TTypingHold::End() {
-    EndInThisView();
+    UnblockTypingInThisView();
     if (view_.MasterView) view_.MasterView->SetTypingBlocked(false);
 }
 
-void TTypingHold::EndInThisView() {
+void TTypingHold::UnblockTypingInThisView() {
     isTypedWhileHeld_ = false;
     if (std::exchange(isHeld_, false)) SendMsg(view_.window(), TEditRefusedMsg(nullptr));
 }
@@ -32,7 +32,7 @@ bool TTypingHold::IsBlocked() const {
 // Allows typing again. If the master view blocks typing, typing stays blocked: the user may think
 // that the rows belong to another master record.
 void TTypingHold::HandleRecordFocused() {
-    EndInThisView();
+    UnblockTypingInThisView();
     hasTypedInRow_ = false;
 }
 

@@ -30,7 +30,7 @@ public:
     bool TrackAndRejectIfBlocked(const QInputMethodEvent& e); // for letters with an accent
 
 private:
-    void EndInThisView();
+    void UnblockTypingInThisView();
     void ReportRejected() const; // beeps, and makes the window mark the cell
 
     TZNGridView& view_;

@@ -188,7 +188,7 @@ int TZNGridView::RecordCount() const {
     return records_->ExistingCount();
 }
 
-int TZNGridView::RecordNumberLimit() const {
+int TZNGridView::RecordCountWithDeleted() const {
     return records_->Count();
 }
 
@@ -230,7 +230,7 @@ TGridRecord TZNGridView::FindRecord(const QString& fieldOrName, const QVariant& 
     return TGridRecord::None;
 }
 
-QString TZNGridView::RecordText(TGridRecord record) const {
+QString TZNGridView::ShortRecordText(TGridRecord record) const {
     constexpr int maxParts = 5;
     QStringList parts;
     for (const TZNGridColumn* column : VisibleColumns()) {
@@ -256,13 +256,13 @@ int TZNGridView::RowOf(TGridRecord record) const {
 }
 
 bool TZNGridView::IsGroupRow(int row) const {
-    return rows_->GroupLevel(row) >= 0;
+    return rows_->GroupRowLevel(row) >= 0;
 }
 
 QString TZNGridView::GroupText(int row) const {
     if (!IsGroupRow(row)) return {};
     const QScopedValueRollback placed(records_->UseFrozenValues, true);
-    const TZNGridColumn& column = *GroupingColumns().at(rows_->GroupLevel(row));
+    const TZNGridColumn& column = *GroupingColumns().at(rows_->GroupRowLevel(row));
     return column.TranslatedCaption() + ": " + DisplayText(Record(rows_->RecordAt(row)), column);
 }
 

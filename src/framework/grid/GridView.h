@@ -154,7 +154,7 @@ public:
     QString DisplayText(TGridRecord record, const TZNGridColumn& column) const;
     TGridEditProperties& PropertiesOf(TGridRecord record, const TZNGridColumn& column) const;
     // Returns the texts of the first columns, which name the record in messages.
-    QString RecordText(TGridRecord record) const;
+    QString ShortRecordText(TGridRecord record) const;
     // Returns the first record with this value, or TGridRecord::None.
     TGridRecord FindRecord(const QString& fieldOrName, const QVariant& value) const;
 
@@ -327,8 +327,8 @@ private:
     // The focus
     void MoveFocusTo(int record, const TTarget& target);
     bool DetectReplacedRecord(const QByteArray& formerRecordId, TUpdate update);
-    std::vector<int> ColumnsToVerify(const TZNGridColumn* cell) const;
-    QVariantList ValuesToVerify() const;
+    std::vector<int> ColumnsToCompareWithStored(const TZNGridColumn* cell) const;
+    QVariantList ValuesToCompareWithStored() const;
     void FocusChanged();
     QByteArray FocusedRecordId() const;
     bool CanFocus(int record, const TZNGridColumn* column) const;
@@ -338,7 +338,7 @@ private:
     void MoveFocusFromHiddenRow();
 
     // Rows and columns
-    int RecordNumberLimit() const; // the highest record number + 1
+    int RecordCountWithDeleted() const; // the highest record number + 1
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void SortAndFilterRows();

@@ -161,7 +161,7 @@ TGridRecord TZNGridView::FocusedRecord() const {
 
 void TZNGridView::FocusRow(int row) {
     if (const int record = rows_->RecordAt(row); record >= 0) {
-        MoveFocusTo(record, {rows_->GroupLevel(row), focusedColumn_});
+        MoveFocusTo(record, {rows_->GroupRowLevel(row), focusedColumn_});
     }
 }
 
@@ -197,12 +197,13 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     }
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> checkedColumns;
-    if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
+    if (target.Group < 0)
+        checkedColumns = ColumnsToCompareWithStored(isTyped ? target.Column : nullptr);
     // Checks whether another PC has changed the record. This must precede GotoBookmark(), which
     // saves the previous record and may thereby change this one.
     const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
-        const QString text = RecordText(static_cast<TGridRecord>(record));
+        const QString text = ShortRecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
@@ -279,7 +280,7 @@ void TZNGridView::EnsureFocusableColumn() {
 void TZNGridView::FocusCell(int row, TZNGridColumn* column) {
     const int record = rows_->RecordAt(row);
     if (record < 0) return;
-    const int group = rows_->GroupLevel(row);
+    const int group = rows_->GroupRowLevel(row);
     if (group >= 0 || !CanFocus(record, column)) column = focusedColumn_;
     MoveFocusTo(record, {group, column});
 }
@@ -327,7 +328,7 @@ void TZNGridView::MarkFocusedRecordAsSeen() {
 }
 
 // Returns the columns to compare with the stored record before the user edits `cell`.
-std::vector<int> TZNGridView::ColumnsToVerify(const TZNGridColumn* cell) const {
+std::vector<int> TZNGridView::ColumnsToCompareWithStored(const TZNGridColumn* cell) const {
     std::vector<int> columns;
     for (const auto& column : columns_) {
         if (column->IdentifiesRecord || column.get() == cell) columns.push_back(column->Index());
@@ -335,9 +336,9 @@ std::vector<int> TZNGridView::ColumnsToVerify(const TZNGridColumn* cell) const {
     return columns;
 }
 
-QVariantList TZNGridView::ValuesToVerify() const {
+QVariantList TZNGridView::ValuesToCompareWithStored() const {
     QVariantList values;
-    for (const int column : ColumnsToVerify(focusedColumn_)) {
+    for (const int column : ColumnsToCompareWithStored(focusedColumn_)) {
         values += Value(FocusedRecord(), Columns(column));
     }
     return values;
@@ -346,13 +347,13 @@ QVariantList TZNGridView::ValuesToVerify() const {
 void TZNGridView::BeginEditOrAbort() {
     if (!DataSet() || IsEditingRecord()) return;
     if (isFocusedRecordReplaced_) Abort();
-    const QVariantList seen = ValuesToVerify();
+    const QVariantList seen = ValuesToCompareWithStored();
     DataSet()->Edit(); // reads the record again
-    if (DataSet()->State() != dsEdit || ValuesToVerify() == seen) return;
+    if (DataSet()->State() != dsEdit || ValuesToCompareWithStored() == seen) return;
     DataSet()->Cancel();
     // Refreshes the lists of look-up columns.
     for (const auto& column : columns_) column->Properties().BeforeEdit();
-    ShowRecordChangedAbort(this, RecordText(FocusedRecord()));
+    ShowRecordChangedAbort(this, ShortRecordText(FocusedRecord()));
 }
 
 // --- The editor ---

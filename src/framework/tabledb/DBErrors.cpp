@@ -253,7 +253,7 @@ void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineE
     Abort();
 }
 
-bool IsExternalError(const EKarteiEngineError& error) {
+bool IsLockConflictOrOutage(const EKarteiEngineError& error) {
     return IsLockConflict(error) || IsOutage(error);
 }
 

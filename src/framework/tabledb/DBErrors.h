@@ -42,7 +42,7 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                          const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.
-bool IsExternalError(const EKarteiEngineError& error);
+bool IsLockConflictOrOutage(const EKarteiEngineError& error);
 
 [[noreturn]] void ShowRecordDeletedAbort(QWidget* owner, const QString& record);
 [[noreturn]] void ShowRecordChangedAbort(QWidget* owner, const QString& record);

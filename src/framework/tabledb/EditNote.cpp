@@ -16,7 +16,7 @@ constexpr auto Suffix = ".edit";
 constexpr qint64 LongestEdit = 12 * 3600;
 
 // Returns the beginning of a note's file name: "Teiln 17 " of "Teiln 17 Anmeldung 2.edit".
-QString EditNotePrefix(TKarteiTable& table) {
+QString EditNoteFilePrefix(TKarteiTable& table) {
     return table.TableName() + ' ' + QString::number(table.RecordID()) + ' ';
 }
 
@@ -31,7 +31,7 @@ QFileInfoList FindEditNotes(const QString& verz, const QString& namePrefix) {
 TEditNote::TEditNote(TKarteiTable& table) {
     if (!IsFolder(table.DatabaseName())) return;
     fileName_ = QDir(table.DatabaseName())
-                    .filePath(EditNotePrefix(table) + QSysInfo::machineHostName() + Suffix);
+                    .filePath(EditNoteFilePrefix(table) + QSysInfo::machineHostName() + Suffix);
     (void)QFile(fileName_).open(QIODevice::WriteOnly);
 }
 
@@ -43,7 +43,7 @@ TEditNote::~TEditNote() {
 }
 
 QString EditingPC(TKarteiTable& table) {
-    const QString record = EditNotePrefix(table);
+    const QString record = EditNoteFilePrefix(table);
     const QFileInfoList notes = FindEditNotes(table.DatabaseName(), record);
     return notes.isEmpty() ? QString() : notes.front().completeBaseName().mid(record.size());
 }

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int BadRequest = 400, Unprocessable = 422;
 
-QString ErrorPageName(const QString& fileName) {
+QString ErrorReplyFileName(const QString& fileName) {
     const QFileInfo file(ToForwardSlashes(fileName));
     return file.dir().filePath(file.completeBaseName() + ".Error.html");
 }
@@ -119,7 +119,8 @@ void TZNHttpRequest::SendAndReceive() {
     const auto keep = [&](QByteArrayView data) {
         if (call_.DownFilename.isEmpty()) return;
         const QString& name = call_.DownFilename;
-        if (!file) file.emplace(call_.DoGet && !IsHttpOK(Status()) ? ErrorPageName(name) : name);
+        if (!file)
+            file.emplace(call_.DoGet && !IsHttpOK(Status()) ? ErrorReplyFileName(name) : name);
         file->Write(data);
     };
     client_->Transfer.OnData = [&](QByteArrayView data) {

@@ -56,7 +56,7 @@ void TBaseWorkForm::AfterOpening() {
 
 // --- Value formats ---
 
-std::optional<TFensterForm::TFormate> TBaseWorkForm::GetStdFormate() const {
+std::optional<TFensterForm::TFormate> TBaseWorkForm::GetSharedFormate() const {
     const TQVAppCfg& cfg = AppCfg();
     if (!cfg.UseWorkStdFormat) return {};
     return TFormate{cfg.WorkStdZeitFormat, cfg.WorkStdZeitAbs, cfg.WorkStdNameLayout};

@@ -137,7 +137,7 @@ protected:
     virtual void DetailAfterPost();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
     // while a detail is being edited, or if no stored master has the focus.
-    bool FilterAndRefreshDetails(const QString& field, const QString& masterKeyField);
+    bool TryFilterAndRefreshDetails(const QString& field, const QString& masterKeyField);
     // Shows the details only while a stored master has the focus.
     void UpdateDetailsVisibility();
     bool IsEditingDetail() const;
@@ -252,7 +252,7 @@ private:
     const char* CannotOpenWindowText() const override;
     const QString& IniDateiName() const override { return FormIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override { return IFensterListe::faWork; }
-    std::optional<TFormate> GetStdFormate() const override;
+    std::optional<TFormate> GetSharedFormate() const override;
     bool isReopening_ = false; // the tables are being opened again; stays true after a failure
 
     // The grid: WorkGrid.cpp

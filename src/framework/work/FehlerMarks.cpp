@@ -39,13 +39,13 @@ void FocusCellEditor(TZNGridColumn& column) {
 
 } // namespace
 
-void TWorkMarks::SetFehler(QWidget* control, const QString& text) {
+void TFehlerMarks::SetFehler(QWidget* control, const QString& text) {
     if (!ShowEditFehler(control, text)) return;
     ++controls_;
     if (!firstControl_) firstControl_ = control;
 }
 
-void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
+void TFehlerMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
     RemoveMarksWithoutColumn();
     auto mark = std::find_if(cells_.begin(), cells_.end(),
                              [&](const TCellMark& cell) { return cell.Column == &column; });
@@ -64,7 +64,7 @@ void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
     MoveFehlerPanels();
 }
 
-void TWorkMarks::AttachView(TZNGridView& view) {
+void TFehlerMarks::AttachView(TZNGridView& view) {
     view.OnScroll = [this] { MoveFehlerPanels(); };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         SetSpalteFehler(column, {});
@@ -72,7 +72,7 @@ void TWorkMarks::AttachView(TZNGridView& view) {
     };
 }
 
-void TWorkMarks::RemoveMarksWithoutColumn() {
+void TFehlerMarks::RemoveMarksWithoutColumn() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;
         const auto* view = static_cast<const TZNGridView*>(cell.Panel->parentWidget());
@@ -84,7 +84,7 @@ void TWorkMarks::RemoveMarksWithoutColumn() {
     });
 }
 
-void TWorkMarks::MoveFehlerPanels() {
+void TFehlerMarks::MoveFehlerPanels() {
     RemoveMarksWithoutColumn();
     std::vector<QWidget*> placedPanels;
     for (const TCellMark& cell : cells_) {
@@ -97,7 +97,7 @@ void TWorkMarks::MoveFehlerPanels() {
     }
 }
 
-void TWorkMarks::ClearFehler() {
+void TFehlerMarks::ClearFehler() {
     for (const TCellMark& cell : std::exchange(cells_, {})) {
         if (!cell.Panel) continue;
         cell.Panel->hide();
@@ -110,7 +110,7 @@ void TWorkMarks::ClearFehler() {
     }
 }
 
-void TWorkMarks::CheckFehler() {
+void TFehlerMarks::CheckFehler() {
     RemoveMarksWithoutColumn();
     if (cells_.empty() && controls_ == 0) return;
     SystemBeep(Beep::Error);

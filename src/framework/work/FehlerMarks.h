@@ -4,9 +4,9 @@
 #include "framework/controls/forms/FehlerHintPanel.h"
 #include "framework/grid/GridView.h"
 
-class TWorkMarks {
+class TFehlerMarks {
 public:
-    explicit TWorkMarks(QWidget* form) : form_(*form) {}
+    explicit TFehlerMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
     // Marks the cell of the focused record. An empty text removes the mark.

@@ -282,7 +282,7 @@ void TFensterForm::ReadSettings() {
     TFormate shown = storedFormats;
     // Uses the formats that all windows share, with more decimals if the competition's times have
     // more.
-    if (const auto common = GetStdFormate()) {
+    if (const auto common = GetSharedFormate()) {
         shown = *common;
         shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);
     }

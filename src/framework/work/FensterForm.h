@@ -136,7 +136,7 @@ protected:
     QString OldGridRelDate = "20160101";
     bool SettingsVisible = false; // the window has the left slide panel
     bool AuswahlVisible = false;  // the window has the bottom slide panel
-    TWorkMarks Marks{this};       // of invalid input
+    TFehlerMarks Marks{this};     // of invalid input
 
     // --- Parts of the frame, for the constructors of the two bases: FensterFrame.cpp ---
     void AddTitleMenues(); // after the window's own items
@@ -196,7 +196,7 @@ private:
     virtual const QString& IniDateiName() const = 0;
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
     // Returns std::nullopt if the user doesn't want the same formats in all windows.
-    virtual std::optional<TFormate> GetStdFormate() const = 0;
+    virtual std::optional<TFormate> GetSharedFormate() const = 0;
 
     void Create();
     TWKZeitFormat TimePrecision() const; // of the times that the window shows

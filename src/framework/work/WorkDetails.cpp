@@ -67,7 +67,8 @@ bool TBaseWorkForm::IsEditingDetail() const {
 
 // --- Following the master ---
 
-bool TBaseWorkForm::FilterAndRefreshDetails(const QString& field, const QString& masterKeyField) {
+bool TBaseWorkForm::TryFilterAndRefreshDetails(const QString& field,
+                                               const QString& masterKeyField) {
     if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsEditingDetail()) return false;
     const QString filter = FilterText(field, WorkDB.FieldByName(masterKeyField).Value());
     const bool isOther = !detailDB_->Filtered() || detailDB_->Filter() != filter;

@@ -88,7 +88,7 @@ TZNGridView* TBaseWorkForm::ViewOf(const TDataSet& table) const {
 
 QString TBaseWorkForm::FocusedRecordText(const TDataSet& table) const {
     const TZNGridView* view = ViewOf(table);
-    return view ? view->RecordText(view->FocusedRecord()) : QString();
+    return view ? view->ShortRecordText(view->FocusedRecord()) : QString();
 }
 
 void TBaseWorkForm::EditRecordOrAbort(TDataSet& table) {
@@ -416,7 +416,7 @@ void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
 
 QString TBaseWorkForm::CurrentRecordText() const {
     const TZNGridView* view = WorkGrid->ActiveView();
-    return view ? view->RecordText(view->FocusedRecord()) : QString();
+    return view ? view->ShortRecordText(view->FocusedRecord()) : QString();
 }
 
 void TBaseWorkForm::ConfirmDeletionOrAbort(TDataSet& table) {

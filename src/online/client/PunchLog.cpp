@@ -56,7 +56,7 @@ void TPunchLog::Count() {
     for (TRecordReader row(Table); row.Next();) {
         if (!row[PunchLog::TransOK].toBool()) unsent.insert(row[PunchLog::IdNr].toInt());
     }
-    TTransferQueue::RemoveSentIdNrs(Table, unsent);
+    TTransferQueue::ExcludeSentIdNrs(Table, unsent);
     unsent_ = std::move(unsent);
     std::erase_if(unreportedPunches_,
                   [this](const auto& punch) { return !unsent_.contains(punch.first); });

@@ -88,7 +88,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
         StoreResultAndPromoteBest(
             teilnDB, teilnStDB, chips, katDB,
-            RememberAndCompleteResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
+            RememberNCKenAndCompleteResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
     }
     transaction.Commit();
     return altZeit;

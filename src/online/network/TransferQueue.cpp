@@ -69,12 +69,12 @@ TTransferQueue::TClaim TTransferQueue::BuildClaim(const TKarteiTable& table, int
     return {table.DatabaseName() + '/' + table.TableName(), idNr, hash};
 }
 
-void TTransferQueue::AddClaim(const TRow& row) {
+void TTransferQueue::ClaimRowForSending(const TRow& row) {
     claims_.push_back(BuildClaim(table_, row.IdNr, row.Hash));
     AllClaims().push_back(claims_.back());
 }
 
-void TTransferQueue::RemoveClaim(const TRow& row) {
+void TTransferQueue::ReleaseClaimedRow(const TRow& row) {
     const auto release = [claim =
                               BuildClaim(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
@@ -86,7 +86,7 @@ void TTransferQueue::RemoveClaim(const TRow& row) {
     release(AllClaims());
 }
 
-void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) {
+void TTransferQueue::ExcludeSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) {
     for (const TClaim& claim : AllClaims()) {
         if (claim.Table == BuildClaim(table, 0, {}).Table && idNrs.contains(claim.IdNr) &&
             table.Locate(PunchLog::IdNr, claim.IdNr) && table.RecordHash() == claim.Hash) {
@@ -113,7 +113,7 @@ void TTransferQueue::Step() {
     }
     inFlight_ = static_cast<int>(rows.size());
     for (const TRow& each : rows) {
-        AddClaim(each);
+        ClaimRowForSending(each);
         unsent_.erase(each.IdNr);
         send_(each.Record, [self = QPointer(this),
                             row = std::make_shared<TRow>(each)](TRecordSender::TState state) {
@@ -159,7 +159,7 @@ void TTransferQueue::StopAndReportFailed() {
     const std::vector<TRowPtr> failed = std::exchange(failed_, {});
     std::set<int> idNrs;
     for (const TRowPtr& row : failed) {
-        RemoveClaim(*row);
+        ReleaseClaimedRow(*row);
         if (!row->IsResend) idNrs.insert(row->IdNr);
     }
     for (const auto& [idNr, again] : std::exchange(wanted_, {})) {
@@ -188,5 +188,5 @@ void TTransferQueue::MarkArrivedRows() {
         transaction.Commit();
     });
     if (!isMarked) return;
-    for (const TRowPtr& row : std::exchange(arrived_, {})) RemoveClaim(*row);
+    for (const TRowPtr& row : std::exchange(arrived_, {})) ReleaseClaimedRow(*row);
 }

@@ -37,7 +37,7 @@ public:
 
     // Removes from `idNrs` the rows that a queue of this program has sent. Moves the table to
     // another record.
-    static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
+    static void ExcludeSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
     // Called if rows haven't arrived, even if OnSent was called for them.
@@ -62,8 +62,8 @@ private:
 
     static std::vector<TClaim>& AllClaims();
     static TClaim BuildClaim(const TKarteiTable& table, int idNr, const QString& hash);
-    void AddClaim(const TRow& row);
-    void RemoveClaim(const TRow& row);
+    void ClaimRowForSending(const TRow& row);
+    void ReleaseClaimedRow(const TRow& row);
 
     void ScheduleStep(int milliseconds);
     void Step();

@@ -57,7 +57,7 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
             notTransferred.insert(row[SpPunch::IdNr].toInt());
         }
     }
-    TTransferQueue::RemoveSentIdNrs(spPunchDB_, notTransferred);
+    TTransferQueue::ExcludeSentIdNrs(spPunchDB_, notTransferred);
     counts.NotTransferred = static_cast<int>(notTransferred.size());
     return counts;
 }

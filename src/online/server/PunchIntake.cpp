@@ -303,7 +303,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
                !IsBeforeStart(ziel.Wert)) {
         result.Outcome = TPunchResult::HasFinish;
     } else {
-        isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
+        isFinishWritten = IsOfficialFinish(punch) && StoreFinishAsResult(punch);
         if (hasRow && TimeDistance(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
         if (punch.opTyp == OpTyp::Control && hasRow) {
             const TSecondPunch second = DecideOnSecondPunch(stored, punch.WKZeit);
@@ -315,7 +315,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         }
     }
     if (result.Outcome == TPunchResult::Ignored) WritePunchRow(punch, result);
-    if (isFinishWritten) result.NextZiel = DeleteAndGetEarlyNextZiel();
+    if (isFinishWritten) result.NextZiel = DeleteAndGetEarlyZielOfNextLeg();
 
     AddStartFlags(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
@@ -457,12 +457,12 @@ int TPunchIntake::FinishTimeOfLeg(int leg) {
 
 // Rejects special times, since the finish is also stored as the next runner's start. A start at
 // Zeit::Notstart would be the mass restart.
-bool TPunchIntake::WriteFinish(const TPunch& punch) {
+bool TPunchIntake::StoreFinishAsResult(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
     StoreRunnerResult(teilnDB_, teilnStDB_, katDB_,
-                      RememberAndCompleteResult(teilnDB_, teilnStDB_,
-                                                {.Ziel = punch.Ziel, .IsHandover = isHandover}));
+                      RememberNCKenAndCompleteResult(
+                          teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
 }
 
@@ -477,7 +477,7 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
 
 // Deletes the finish that the next runner got by crossing the line while waiting for his handover.
 // Returns the deleted time.
-int TPunchIntake::DeleteAndGetEarlyNextZiel() {
+int TPunchIntake::DeleteAndGetEarlyZielOfNextLeg() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};

@@ -116,9 +116,9 @@ private:
     int StartTimeOfLeg(int leg);
     bool IsBeforeStart(int ziel); // the start of teilnStDB_'s current runner
     int FinishTimeOfLeg(int leg);
-    bool WriteFinish(const TPunch& punch);
+    bool StoreFinishAsResult(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);
-    int DeleteAndGetEarlyNextZiel();
+    int DeleteAndGetEarlyZielOfNextLeg();
     void WritePunchRow(const TPunch& punch, TPunchResult& result);
     TPunchResult::TControl ControlDefinitionStatusOf(const TOnlineStempelRec& punch);
 

@@ -108,7 +108,7 @@ void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message, const TOnline
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
     WriteSenderAndTime(zeile, punch.ClientName);
-    WriteIntoNameColumns(zeile, ErrorMark + MLText(message));
+    WriteIntoEachNameColumn(zeile, ErrorMark + MLText(message));
     zeile.WriteList(TReportZeile::KeinSatz);
     ScrollToNewestLine();
 }

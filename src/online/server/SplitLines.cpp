@@ -18,14 +18,14 @@ void WriteSenderAndTime(TReportFelder& zeile, QString clientName) {
     zeile.WriteFeld(clientName + ' ' + GetTimeText(), Feld::Lesezeit);
 }
 
-void WriteIntoNameColumns(TReportFelder& zeile, const QString& text) {
+void WriteIntoEachNameColumn(TReportFelder& zeile, const QString& text) {
     for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
 }
 
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
                                    const QString& runningTime) {
     TReportFelder zeile(report, 1);
-    WriteIntoNameColumns(zeile, MLText("*** alte Zwischenzeit:"));
+    WriteIntoEachNameColumn(zeile, MLText("*** alte Zwischenzeit:"));
     zeile.WriteFeld(stempel, Feld::Stempel);
     zeile.WriteFeld(runningTime, Feld::Zeit);
     zeile.WriteList(TReportZeile::KeinSatz);

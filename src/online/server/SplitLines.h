@@ -11,7 +11,7 @@ struct TListFormats;
 QString RunningTimeText(const TListFormats& formats, int teamStart, bool isRestart, int wkZeit);
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
-void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
+void WriteIntoEachNameColumn(TReportFelder& zeile, const QString& text);
 // Writes the time that a new punch has replaced. Write the new punch's line first.
 void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
                                    const QString& runningTime);

@@ -260,11 +260,11 @@ void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
 // Doesn't close an open port, since that would discard data being received.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
     if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
-    HandleReceiveOnlyMode();
+    ShowReceiveOnlyStatus();
     ChipTreiber->SetIsIdle(true);
 }
 
-void TQVSpMonOnlineClientForm::HandleReceiveOnlyMode() {
+void TQVSpMonOnlineClientForm::ShowReceiveOnlyStatus() {
     SIPanel->ShowWarning(ReceiveOnly);
     ChipTreiber->ShowLED(ChipLSReceive);
     ShowStatusMsg(ReceiveOnly);

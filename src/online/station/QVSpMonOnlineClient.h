@@ -28,7 +28,7 @@ protected:
     // Sets the punch's code, time and type. Returns false if the punch is to be ignored.
     virtual bool AcceptAndCompletePunch(TOnlineStempelRec& punch);
     virtual void StartReceiveOnly();
-    virtual void HandleReceiveOnlyMode();              // for an open port with an unknown device
+    virtual void ShowReceiveOnlyStatus();              // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();

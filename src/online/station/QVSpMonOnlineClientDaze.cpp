@@ -67,7 +67,7 @@ void TQVSpMonOnlineClientDazeForm::StartReceiveOnly() {
     TQVSpMonOnlineClientForm::StartReceiveOnly();
 }
 
-void TQVSpMonOnlineClientDazeForm::HandleReceiveOnlyMode() {
+void TQVSpMonOnlineClientDazeForm::ShowReceiveOnlyStatus() {
     ShowStatusMsg("Online");
 }
 

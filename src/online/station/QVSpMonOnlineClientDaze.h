@@ -18,7 +18,7 @@ protected:
     std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
     bool AcceptAndCompletePunch(TOnlineStempelRec& punch) override;
     void StartReceiveOnly() override;
-    void HandleReceiveOnlyMode() override;
+    void ShowReceiveOnlyStatus() override;
     void HandleReadError(const QString& text) override;
 
     void ReadSettings() override;

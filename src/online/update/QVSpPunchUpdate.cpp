@@ -137,7 +137,7 @@ void TQVSpPunchUpdateForm::UpdateButtonStates() {
     fld_UpdateChipsZeitVon->setReadOnly(IsUpdateRunning);
 }
 
-QString TQVSpPunchUpdateForm::RunCaption() const {
+QString TQVSpPunchUpdateForm::AutoOrManualText() const {
     return MLText(isAutomatic_ ? "Automatischer Abgleich" : "Manueller Abgleich");
 }
 
@@ -146,7 +146,7 @@ QString TQVSpPunchUpdateForm::RunCaption() const {
 void TQVSpPunchUpdateForm::RunUpdate() {
     IsUpdateRunning = true;
     UpdateButtonStates();
-    ShowStatusHint(RunCaption() + ": " + GetTimeText());
+    ShowStatusHint(AutoOrManualText() + ": " + GetTimeText());
     duration_.start();
     int first = FirstEvaluatedLesezeit(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
     // The window's first update begins before the time in "Chips ab". While the window was closed,
@@ -193,7 +193,7 @@ void TQVSpPunchUpdateForm::WriteSummaryLine() {
     const QTime duration = QTime(0, 0).addMSecs(static_cast<int>(duration_.elapsed()));
     TReportFelder zeile(ReportWriter, 1);
     zeile.WriteFeld(GetTimeText(), Feld::Lesezeit);
-    zeile.WriteFeld(RunCaption(), Feld::Text);
+    zeile.WriteFeld(AutoOrManualText(), Feld::Text);
     zeile.WriteFeld(QString::number(counts_.AnzChips), Feld::ChipNr);
     zeile.WriteFeld(clock(counts_.FirstLesezeit), Feld::Startzeit);
     zeile.WriteFeld(clock(counts_.LastLesezeit), Feld::Zielzeit);

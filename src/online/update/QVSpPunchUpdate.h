@@ -29,7 +29,7 @@ private:
     void btn_StartAutoClick();
     void btn_StopAutoClick();
     void UpdateButtonStates();
-    QString RunCaption() const; // translated
+    QString AutoOrManualText() const; // translated
 
     void RunUpdate();
     void RunNextStep();

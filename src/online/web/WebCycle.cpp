@@ -30,7 +30,7 @@ QString ReadAndDeleteAnswer(const QString& fileName) {
     }
 }
 
-QDateTime LocalPunchTime(const TWebPunch& punch) {
+QDateTime ZonelessPunchTimeAsLocal(const TWebPunch& punch) {
     return {punch.Zeit.date(), punch.Zeit.time()};
 }
 
@@ -138,7 +138,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     std::vector<TOnlineStempelRec> records;
     std::vector<TWebPunch> others = answer.OtherDays;
     for (const TWebPunch& punch : answer.Punches) {
-        const QDateTime punched = LocalPunchTime(punch);
+        const QDateTime punched = ZonelessPunchTimeAsLocal(punch);
         const bool isOfRace = race.IsOfRace(punched, now) && now.secsTo(punched) < HalfDay;
         isOfRace ? records.push_back(ToRecord(punch)) : others.push_back(punch);
     }
@@ -171,7 +171,7 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
-    const QDateTime now = QDateTime::currentDateTime(), punched = LocalPunchTime(punch);
+    const QDateTime now = QDateTime::currentDateTime(), punched = ZonelessPunchTimeAsLocal(punch);
     TOnlineStempelRec record = ToRecord(punch);
     const bool isRightDate = std::abs(now.secsTo(punched)) < HalfDay;
     const bool counts = hasAnswered_ && IsRecent(record.CodeZeit) &&

@@ -355,11 +355,11 @@ std::vector<TPrinterChoice> GetColorModeList() {
     return ChoicesIfSeveral(ColorModes, used->ColorModes);
 }
 
-int CurrentDuplex() {
+int CurrentDuplexNumber() {
     return ChoiceNumberOf(DuplexModes, CurrentPrinter().duplex());
 }
 
-int CurrentColorMode() {
+int CurrentColorModeNumber() {
     return ChoiceNumberOf(ColorModes, CurrentPrinter().colorMode());
 }
 

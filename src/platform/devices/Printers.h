@@ -57,8 +57,8 @@ struct TPrinterChoice {
 std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
 std::vector<TPrinterChoice> GetColorModeList();
-int CurrentDuplex(); // used for the next job
-int CurrentColorMode();
+int CurrentDuplexNumber(); // used for the next job
+int CurrentColorModeNumber();
 
 QString GetPrinterPort(); // where the printer is, for users
 

@@ -10,13 +10,13 @@ TZNLabelPrintPdfForm::TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layou
     AddSheetFields(Sheet.Group, "Raender in mm (Seite)");
 }
 
-static QString NameSuffix() {
+static QString ListTitleSuffix() {
     return " - " + MLText("Etiketten");
 }
 
 // Adds a suffix, since the title becomes the file name, and the list's own PDF file has no suffix.
 QString TZNLabelPrintPdfForm::ListTitle() const {
-    return TPdfDlgBase::ListTitle() + NameSuffix();
+    return TPdfDlgBase::ListTitle() + ListTitleSuffix();
 }
 
 void TZNLabelPrintPdfForm::InitData() {
@@ -27,7 +27,7 @@ void TZNLabelPrintPdfForm::InitData() {
     // The label layout stores the last file name, which may come from another list. If this name
     // was a proposal, replaces it by the proposal for this list.
     const QFileInfo last(fld_Dateiname->Dateiname());
-    if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
+    if (last.fileName().endsWith(ListTitleSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
         fld_Dateiname->SetDateinameOrDocuments(WithSlash(last.path()) + own.fileName());
     }

@@ -13,7 +13,7 @@
 
 namespace {
 
-QString LinePartName(int n) {
+QString LayoutPartOfLine(int n) {
     return QString("Line%1").arg(n);
 }
 
@@ -73,7 +73,7 @@ void TZNReportWriter::WriteGeneralSettings(IniFile& ini) {
 
 // --- Outputs ---
 
-std::vector<TSetting> TZNReportWriter::SettingsForExport() {
+std::vector<TSetting> TZNReportWriter::CommonExportSettings() {
     return {
         LayoutSetting("ExportType", EnumField(ExportTyp, TExportTyp::XML3)),
         LayoutSetting("ExportToWeb", &ExportToWeb),
@@ -95,7 +95,7 @@ std::vector<TSetting> TZNReportWriter::SettingsForExportFile(TExportTyp typ) {
     }
 }
 
-std::vector<TSetting> TZNReportWriter::SettingsForPublishing() {
+std::vector<TSetting> TZNReportWriter::CommonPublishSettings() {
     return {
         LayoutSetting("PublishType", EnumField(PublishTyp, TPublishTyp::PDF), 1),
         LayoutSetting("PublishToWeb", &PublishToWeb),
@@ -115,11 +115,11 @@ std::vector<TSetting> TZNReportWriter::SettingsForPublishedFile(TPublishTyp typ)
 }
 
 void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
-    ReadLayoutSettings(ini, "Files", SettingsForExport());
+    ReadLayoutSettings(ini, "Files", CommonExportSettings());
     for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML, TExportTyp::prtxt}) {
         ReadLayoutSettings(ini, "Files", SettingsForExportFile(typ));
     }
-    ReadLayoutSettings(ini, "Files", SettingsForPublishing());
+    ReadLayoutSettings(ini, "Files", CommonPublishSettings());
     for (const TPublishTyp typ : {TPublishTyp::TXT, TPublishTyp::HTML}) {
         ReadLayoutSettings(ini, "Files", SettingsForPublishedFile(typ));
     }
@@ -141,7 +141,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
 // Stores the export settings, with the file name for the chosen export type only.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
-        WriteLayoutSettings(ini, "Files", SettingsForExport());
+        WriteLayoutSettings(ini, "Files", CommonExportSettings());
         WriteLayoutSettings(ini, "Files", SettingsForExportFile(ExportTyp));
         if (ExportToWeb) ini.WriteString("Web", "ExportWebServer", ExportHost.WritetoIniString());
     });
@@ -149,7 +149,7 @@ bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
 
 bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
     return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
-        WriteLayoutSettings(ini, "Files", SettingsForPublishing());
+        WriteLayoutSettings(ini, "Files", CommonPublishSettings());
         WriteLayoutSettings(ini, "Files", SettingsForPublishedFile(PublishTyp));
         if (PublishToWeb)
             ini.WriteString("Web", "PublishWebServer", PublishHost.WritetoIniString());
@@ -176,23 +176,23 @@ std::vector<TSetting> TZNReportWriter::PageSettings() {
 bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     ReadOutputSettings(ini);
     ReadDefaultFont(ini);
-    ReadLayoutSettings(ini, SectionName("Printer"), PaperSettings());
+    ReadLayoutSettings(ini, SectionName("Printer"), PrinterAndPaperSettings());
     ReadLayoutSettings(ini, SectionName("Printer"), PageSettings());
     Kopien = std::max(1, Kopien);
 
     ClearReportLayout();
     bool ok = ReadColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = SectionName(LinePartName(n));
+        const QString section = SectionName(LayoutPartOfLine(n));
         RptLabelListe[n].HeaderAusgeben = ini.ReadBool(section, "ShowHeader", false);
         ok = ReadColumns(ini, section, RptLabelListe[n]) && ok;
     }
     return ok;
 }
 
-bool TZNReportWriter::RefreshLayout() {
+bool TZNReportWriter::RereadLayout() {
     const TFormerColumns former(*this);
-    const bool ok = TReportLayouts::RefreshLayout();
+    const bool ok = TReportLayouts::RereadLayout();
     former.AdaptLinesToNewColumns();
     return ok;
 }
@@ -200,7 +200,7 @@ bool TZNReportWriter::RefreshLayout() {
 void TZNReportWriter::WritePrinterSettings(IniFile& ini) {
     ini.EraseSection(SectionName("Printer"));
     WriteDefaultFont(ini);
-    WriteLayoutSettings(ini, SectionName("Printer"), PaperSettings());
+    WriteLayoutSettings(ini, SectionName("Printer"), PrinterAndPaperSettings());
     WriteLayoutSettings(ini, SectionName("Printer"), PageSettings());
 }
 
@@ -218,7 +218,7 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
     ini.EraseSection(SectionName("Header"));
     WriteColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = SectionName(LinePartName(n));
+        const QString section = SectionName(LayoutPartOfLine(n));
         ini.EraseSection(section);
         if (RptLabelListe[n].IsEmpty()) continue;
         ini.WriteBool(section, "ShowHeader", RptLabelListe[n].HeaderAusgeben);

@@ -26,7 +26,7 @@ int LayoutIdOf(const QString& key) {
     return isNumber ? id : -1;
 }
 
-int LastLayoutId(const IniFile& ini) {
+int HighestLayoutId(const IniFile& ini) {
     int last = 0;
     for (const QString& key : ini.Keys(Names)) last = std::max(last, LayoutIdOf(key));
     return last;
@@ -194,7 +194,7 @@ std::vector<TSetting> TReportLayouts::PdfPageSettings() {
     };
 }
 
-std::vector<TSetting> TReportLayouts::PaperSettings() {
+std::vector<TSetting> TReportLayouts::PrinterAndPaperSettings() {
     return {
         LayoutSetting("Name", &Drucker),
         LayoutSetting("Orientation", EnumField(Orientation, poLandscape)),
@@ -274,7 +274,7 @@ bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
 bool TReportLayouts::AddNewLayout() {
     const auto before = std::tuple(aktLayoutId, aktLayoutName, aktLayoutDatum);
     const bool saved = SaveToGivenOrOwnFile({}, [this](IniFile& ini) {
-        aktLayoutId = LastLayoutId(ini) + 1;
+        aktLayoutId = HighestLayoutId(ini) + 1;
         aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLayoutId);
         aktLayoutDatum = RelDatum;
         WriteNameAndDate(ini);
@@ -342,7 +342,7 @@ int TReportLayouts::InsertNewShippedLayouts() {
     int count = 0;
     const bool saved = SaveToGivenOrOwnFile({}, [&](IniFile& ini) {
         const IniFile shipped(GetDefaultLayoutFileName());
-        int last = LastLayoutId(ini);
+        int last = HighestLayoutId(ini);
         for (const QString& key : shipped.Keys(Dates)) {
             if (shipped.ReadString(Dates, key, "00000000") <= RelDatum) continue;
             ++count;

@@ -93,7 +93,7 @@ public:
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool fallsBackToStandard);
     bool SwitchLayout(int newIndex);
     // Reads the current layout again, since another window may have changed it.
-    virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
+    virtual bool RereadLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
 
     // After a failed ReadFromFile: FileOK is false if the file doesn't exist. CheckVersion()
@@ -162,7 +162,7 @@ protected:
     void WriteNameAndDate(IniFile& ini) const;
     void ReadDefaultFont(const IniFile& ini);
     void WriteDefaultFont(IniFile& ini) const;
-    std::vector<TSetting> PaperSettings();
+    std::vector<TSetting> PrinterAndPaperSettings();
     void WritePictures(IniFile& ini, const TGrafikFeldListe& pictures) const;
 
 private:

@@ -126,7 +126,7 @@ bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
     const QString printer = SectionName("Printer");
     ReadLayoutSettings(ini, printer, SheetSettings());
     ReadLayoutSettings(ini, printer, MarginSettings());
-    ReadLayoutSettings(ini, printer, PaperSettings());
+    ReadLayoutSettings(ini, printer, PrinterAndPaperSettings());
     ReadDefaultFont(ini);
     AnzReihen = std::clamp(AnzReihen, 1, 99);
     AnzSpalten = std::clamp(AnzSpalten, 1, 99);
@@ -147,7 +147,7 @@ void TZNLabelLayout::WritePrinterSettings(IniFile& ini) {
     ini.EraseSection(printer);
     WriteLayoutSettings(ini, printer, SheetSettings());
     WriteDefaultFont(ini);
-    WriteLayoutSettings(ini, printer, PaperSettings());
+    WriteLayoutSettings(ini, printer, PrinterAndPaperSettings());
     WriteLayoutSettings(ini, printer, MarginSettings());
 }
 

@@ -224,7 +224,7 @@ public:
     bool AllowHTML = true;
     int TeilnReportTyp = trtKeine; // the kind of groups, for links between HTML pages
 
-    bool RefreshLayout() override; // also rearranges the lines to fit the new columns
+    bool RereadLayout() override; // also rearranges the lines to fit the new columns
 
     // --- Saving; see TReportLayouts ---
 
@@ -254,9 +254,9 @@ private:
 
     void ReadOutputSettings(const IniFile& ini);
     void WriteColumns(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
-    std::vector<TSetting> SettingsForExport();
+    std::vector<TSetting> CommonExportSettings();
     std::vector<TSetting> SettingsForExportFile(TExportTyp typ);
-    std::vector<TSetting> SettingsForPublishing();
+    std::vector<TSetting> CommonPublishSettings();
     std::vector<TSetting> SettingsForPublishedFile(TPublishTyp typ);
     std::vector<TSetting> PageSettings();
 };

@@ -20,8 +20,8 @@ static void FillList(TZNCombobox* list, const std::vector<TPrinterChoice>& choic
 }
 
 void TPrinterPropertiesForm::InitData() {
-    FillList(fld_DmDuplex, GetDuplexList(), CurrentDuplex());
-    FillList(fld_DmColor, GetColorModeList(), CurrentColorMode());
+    FillList(fld_DmDuplex, GetDuplexList(), CurrentDuplexNumber());
+    FillList(fld_DmColor, GetColorModeList(), CurrentColorModeNumber());
 }
 
 void TPrinterPropertiesForm::SaveData() {

@@ -50,8 +50,8 @@ void TBaseReportForm::HideEmptyPanelsAndNameIniFile() {
 }
 
 void TBaseReportForm::ReadLayoutsAndKatTypen() {
-    if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayoutsOrAbort();
-    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayoutsOrAbort();
+    if (!ReadReportLayout()) reportLayouts_.ReplaceUnreadableLayoutsOrAbort();
+    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceUnreadableLayoutsOrAbort();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
 
     fld_KatTyp->ClearCheckItems();

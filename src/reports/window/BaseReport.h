@@ -364,7 +364,7 @@ private:
     const char* CannotOpenWindowText() const override;
     const QString& IniDateiName() const override { return ReportIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override;
-    std::optional<TFormate> GetStdFormate() const override;
+    std::optional<TFormate> GetSharedFormate() const override;
     void InsertNewShippedLayouts();
 
     // --- Building the report: BaseReportBuild.cpp ---
@@ -391,7 +391,7 @@ private:
     void miRestoreAuswahlGridClick();
 
     // --- Outputs: BaseReportOutputs.cpp ---
-    bool RunOutputOrShowMissing(TReportOutput output, const TZNMenuItem& item);
+    bool RunOutputOrShowInternalError(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 
     std::function<QString()> csvHeader_;

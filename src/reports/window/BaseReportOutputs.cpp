@@ -20,7 +20,7 @@ const TReportOutputHandler& GetReportOutput(TReportOutput output) {
     return OutputHandler(output);
 }
 
-bool TBaseReportForm::RunOutputOrShowMissing(TReportOutput output, const TZNMenuItem& item) {
+bool TBaseReportForm::RunOutputOrShowInternalError(TReportOutput output, const TZNMenuItem& item) {
     const TReportOutputHandler& run = GetReportOutput(output);
     if (run) {
         run(*this);
@@ -51,45 +51,45 @@ void TBaseReportForm::miExportClick() {
 }
 
 void TBaseReportForm::DoPrint() {
-    RunOutputOrShowMissing(roPrint, *miDrucker);
+    RunOutputOrShowInternalError(roPrint, *miDrucker);
 }
 
 void TBaseReportForm::DoPdf() {
-    RunOutputOrShowMissing(roPdf, *miPdf);
+    RunOutputOrShowInternalError(roPdf, *miPdf);
 }
 
 void TBaseReportForm::DoPublish() {
-    RunOutputOrShowMissing(roPublish, *miPublish);
+    RunOutputOrShowInternalError(roPublish, *miPublish);
 }
 
 void TBaseReportForm::DoExport() {
-    RunOutputOrShowMissing(roExport, *miExport);
+    RunOutputOrShowInternalError(roExport, *miExport);
 }
 
 void TBaseReportForm::WriteExportFile() {
-    RunOutputOrShowMissing(roExportFile, *miExport);
+    RunOutputOrShowInternalError(roExportFile, *miExport);
 }
 
 void TBaseReportForm::DoLabels() {
-    RunOutputOrShowMissing(roLabels, *miLabel);
+    RunOutputOrShowInternalError(roLabels, *miLabel);
 }
 
 void TBaseReportForm::DoKombiLabels() {
-    RunOutputOrShowMissing(roKombiLabels, *miLabel);
+    RunOutputOrShowInternalError(roKombiLabels, *miLabel);
 }
 
 void TBaseReportForm::DoLabelsPdf() {
-    RunOutputOrShowMissing(roLabelsPdf, *miLabelPdf);
+    RunOutputOrShowInternalError(roLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::DoKombiLabelsPdf() {
-    RunOutputOrShowMissing(roKombiLabelsPdf, *miLabelPdf);
+    RunOutputOrShowInternalError(roKombiLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::SendEMails() {
     ReportWriter.UploadFiles.clear();
     LabelLayout.UploadFiles.clear();
-    RunOutputOrShowMissing(roSendEMails, *miSendEMails);
+    RunOutputOrShowInternalError(roSendEMails, *miSendEMails);
 }
 
 // --- Labels ---

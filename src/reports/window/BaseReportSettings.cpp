@@ -6,7 +6,7 @@
 
 // --- Display formats and sort order ---
 
-std::optional<TFensterForm::TFormate> TBaseReportForm::GetStdFormate() const {
+std::optional<TFensterForm::TFormate> TBaseReportForm::GetSharedFormate() const {
     const TQVAppCfg& cfg = AppCfg();
     if (!cfg.UseReportStdFormat) return {};
     return TFormate{cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs, cfg.ReportStdNameLayout};
@@ -72,11 +72,11 @@ void TBaseReportForm::InsertNewLayouts(bool toVariant, int reportIdOff, int labe
     SaveLayoutGeneral();
     if (reportIdOff != reportIdOn) {
         ReportWriter.SetReportId(toVariant ? reportIdOn : reportIdOff);
-        if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayoutsOrAbort();
+        if (!ReadReportLayout()) reportLayouts_.ReplaceUnreadableLayoutsOrAbort();
     }
     if (labelIdOff != labelIdOn) {
         LabelLayout.SetReportId(toVariant ? labelIdOn : labelIdOff);
-        if (!ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayoutsOrAbort();
+        if (!ReadLabelLayout()) labelLayouts_.ReplaceUnreadableLayoutsOrAbort();
         LabelLayout.DefListe.clear();
         DefineLabelFields();
     }

@@ -43,17 +43,17 @@ TKarteiTable& TListForm::AddTable(const QString& tableName, const QString& index
     return tables_.emplace_back(tableName, indexName).Table;
 }
 
-TUrWKDaten& TListForm::Daten() {
+TUrWKDaten& TListForm::WKOrArchivDaten() {
     return *AktWK();
 }
 
 QString TListForm::CurrentWKIdentity() {
-    return Daten().WKIdentity();
+    return WKOrArchivDaten().WKIdentity();
 }
 
 void TListForm::LinkTables() {
-    if (storedAuswahl_) Daten().LinkDB(*storedAuswahl_);
-    for (TListTable& each : tables_) Daten().LinkDB(each.Table);
+    if (storedAuswahl_) WKOrArchivDaten().LinkDB(*storedAuswahl_);
+    for (TListTable& each : tables_) WKOrArchivDaten().LinkDB(each.Table);
 }
 
 void TListForm::RefreshReport() {
@@ -198,7 +198,7 @@ void TListForm::AppendClubRows() {
         known += clubs.FieldByName(Club::ClubNr).AsInteger();
         AppendAuswahlRow({&clubs}, {});
     }
-    TKarteiTable teams = Daten().CreateWKTable(Teiln::Table);
+    TKarteiTable teams = WKOrArchivDaten().CreateWKTable(Teiln::Table);
     OpenTable(teams);
     for (TRecordReader team(teams); team.Next();) {
         const bool hasClub =

@@ -114,7 +114,8 @@ protected:
 
     // --- Hooks ---
 
-    virtual TUrWKDaten& Daten(); // the data object of the tables; by default the open competition
+    virtual TUrWKDaten&
+    WKOrArchivDaten(); // the data object of the tables; by default the open competition
     virtual void AppendAuswahlRows(); // fills the empty table of DefineMemAuswahl
     // Moves the tables of SetRecordTable() and AddJoin() to the records for this idNr.
     virtual bool LocateRecord(int idNr);

@@ -22,7 +22,7 @@ bool TReportLayoutBox::Read() {
     return true;
 }
 
-void TReportLayoutBox::ReplaceByShippedLayoutsOrAbort() {
+void TReportLayoutBox::ReplaceUnreadableLayoutsOrAbort() {
     const auto isWrongVersion = [this] { return layouts_.FileOK && !layouts_.CheckVersion(); };
     const bool isDamaged = layouts_.FileOK && layouts_.CheckVersion();
     if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongVersion);
@@ -70,11 +70,11 @@ void TReportLayoutBox::SwitchToChosenLayout() {
 }
 
 void TReportLayoutBox::RefreshOrUseFirstLayout() {
-    ShowNameOrUseFirstLayout(layouts_.RefreshLayout());
+    ShowNameOrUseFirstLayout(layouts_.RereadLayout());
 }
 
 void TReportLayoutBox::AddNewLayout() {
-    layouts_.RefreshLayout(); // discards changes of the columns by the last build
+    layouts_.RereadLayout(); // discards changes of the columns by the last build
     AbortIfNotSaved(layouts_.AddNewLayout());
     FillNamen();
 }

@@ -19,8 +19,8 @@ public:
 
     // --- For the window. The current layout is the one that was used last ---
 
-    bool Read();                           // also fills the box; false if the layout can't be read
-    void ReplaceByShippedLayoutsOrAbort(); // call it if Read() fails
+    bool Read();                            // also fills the box; false if the layout can't be read
+    void ReplaceUnreadableLayoutsOrAbort(); // call it if Read() fails
     bool UpdateAndReportIfOutdated(); // tells the user; if it returns true, read the layout again
 
     // --- Commands. They show errors, and abort if nothing was changed ---

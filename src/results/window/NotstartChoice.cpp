@@ -16,6 +16,6 @@ TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> on
     return choice;
 }
 
-void UpdateNotstartChoice(TZNCheckbox& choice) {
+void SetNotstartChoiceFromWK(TZNCheckbox& choice) {
     choice.setChecked(AktWK()->NotstartAmEnde);
 }

@@ -2,7 +2,7 @@
 // setting of the competition, so that spectators never see two rankings.
 //
 //     fld_NotstartAmEnde = AddNotstartChoiceOfWK(panel);
-//     UpdateNotstartChoice(*fld_NotstartAmEnde);      // after reading the settings again
+//     SetNotstartChoiceFromWK(*fld_NotstartAmEnde);      // after reading the settings again
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -12,4 +12,4 @@
 // Adds the check box that ranks teams with a mass restart last. A click stores its state for the
 // competition and calls onChange.
 TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
-void UpdateNotstartChoice(TZNCheckbox& choice);
+void SetNotstartChoiceFromWK(TZNCheckbox& choice);

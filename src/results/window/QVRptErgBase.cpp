@@ -40,7 +40,7 @@ void TQVRptErgBaseForm::ReadSettings() {
 }
 
 void TQVRptErgBaseForm::AfterReadConfig() {
-    UpdateNotstartChoice(*fld_NotstartAmEnde);
+    SetNotstartChoiceFromWK(*fld_NotstartAmEnde);
 }
 
 void TQVRptErgBaseForm::WriteSettings() {

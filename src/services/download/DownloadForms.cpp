@@ -64,9 +64,9 @@ TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QS
     btn_OK->setText("Herunterladen");
     Link.SetOwner(this);
     if (kind == dkArchivClubs || kind == dkArchivTeiln) {
-        Link.AddServerGroup(OptionItems);
+        Link.AddServerGroupBox(OptionItems);
     } else {
-        Link.AddEventGroup(OptionItems);
+        Link.AddEventGroupBox(OptionItems);
     }
     const TKindTexts& texts = KindTexts[kind];
     if (texts.Purpose) {
@@ -119,8 +119,8 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
-    AddDisabledKatChoice(kategorien_, middle);
-    AddClubChoice(clubs_, columns);
+    AddDisabledKatActionChoice(kategorien_, middle);
+    AddClubActionChoice(clubs_, columns);
     action_.RestrictDeletionIn(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
@@ -145,7 +145,7 @@ void TDownloadMldForm::WriteImportOptions() {
     ImportHandler.ImportIdentField = ident_.Value().toString();
     ImportHandler.ImportOptions << ChosenFormatText() << action_.OptionText() << ident_.OptionText()
                                 << clubs_.OptionText() << kategorien_.OptionText()
-                                << gb_Datum->Caption() + "  " + dates_.OptionText();
+                                << gb_Datum->Caption() + "  " + dates_.RangeText();
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, MldImportKey::ClubNew, clubs_.Value().toInt() == ccNeu);
     dates_.Value().Write(ini, Section);
@@ -216,8 +216,8 @@ TDownloadArchivTeilnForm::TDownloadArchivTeilnForm(QWidget* owner, const TDownlo
     OptionItems->addLayout(columns);
     action_.AddTo(columns, "gb_Teiln", "Teilnehmers",
                   ArchivActions("rb_TeilnAddUpdate", "rb_TeilnNeu"));
-    AddClubChoice(clubs_, columns);
-    AddKatChoice(kategorien_, columns);
+    AddClubActionChoice(clubs_, columns);
+    AddKatActionChoice(kategorien_, columns);
     action_.RestrictDeletionIn(clubs_);
     action_.RestrictDeletionIn(kategorien_);
 }

@@ -19,7 +19,7 @@ class TDownloadLink : public TServiceLink {
 public:
     virtual QString DownloadToFile(TDownloadKind kind) const = 0; // returns the reply's file
     // Adds fields that show the server, for downloads into the archive.
-    virtual void AddServerGroup(TControlPlace place) const {}
+    virtual void AddServerGroupBox(TControlPlace place) const {}
     // Returns the protocol's first lines. By default, a download of classes has a line with the
     // event's name, and other downloads have none.
     virtual QStringList ProtocolLines(TDownloadKind kind) const;

@@ -13,9 +13,9 @@ TImportInfo ImportInfo(const TDownloadInfo& info, TDownloadKind kind) {
     return {DownloadTitle(kind), info.ReportId, info.Help};
 }
 
-TZNTextEdit* ShowArchivPanel(TBaseReportForm& run, TDownloadLink& link) {
+TZNTextEdit* AddServerAndArchivGroups(TBaseReportForm& run, TDownloadLink& link) {
     link.SetOwner(&run);
-    link.AddServerGroup(run.TopPanel);
+    link.AddServerGroupBox(run.TopPanel);
     TZNTextEdit* const edit = AddArchivGroup(run.TopPanel);
     run.TopPanel->Items->setStretch(run.TopPanel->Items->count() - 1, 1);
     run.TopPanel->show();
@@ -76,7 +76,7 @@ TRptDownloadStreckenForm::TRptDownloadStreckenForm(QWidget* owner, const TDownlo
 
 TRptDownloadArchivClubsForm::TRptDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info)
     : TOLRptArchivImportClubsForm(owner, info.RunName, ImportInfo(info, dkArchivClubs)),
-      fld_ArchivBez(ShowArchivPanel(*this, info.Link())) {}
+      fld_ArchivBez(AddServerAndArchivGroups(*this, info.Link())) {}
 
 void TRptDownloadArchivClubsForm::CreateObjects() {
     TOLRptArchivImportClubsForm::CreateObjects();
@@ -85,7 +85,7 @@ void TRptDownloadArchivClubsForm::CreateObjects() {
 
 TRptDownloadArchivTeilnForm::TRptDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info)
     : TOLRptArchivImportTeilnehmerForm(owner, info.RunName, ImportInfo(info, dkArchivTeiln)),
-      fld_ArchivBez(ShowArchivPanel(*this, info.Link())) {}
+      fld_ArchivBez(AddServerAndArchivGroups(*this, info.Link())) {}
 
 void TRptDownloadArchivTeilnForm::CreateObjects() {
     TOLRptArchivImportTeilnehmerForm::CreateObjects();

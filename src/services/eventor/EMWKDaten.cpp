@@ -42,7 +42,7 @@ TEMWKDaten::TEMWKDaten(const QString& wkVerz) : TDownloadLink(Eventor, wkVerz) {
     Open(WithRaceIdFields(
         {
             IdField("IdNr", EvIdNr),
-            VersionField(),
+            TableVersionField(),
             EventorInstallField(EvInstallId),
             TextField("WKBez", 60, EvWKBez),
             TextField("EvWKTyp", 60, EvWKTyp),
@@ -62,7 +62,7 @@ QString TEMWKDaten::ServerName() const {
     return UseTestEventor ? "TestEventor" : "Eventor";
 }
 
-void TEMWKDaten::AddEventGroup(TControlPlace place) const {
+void TEMWKDaten::AddEventGroupBox(TControlPlace place) const {
     auto* const group = new TEventorGroup("Wettkampf Eventor");
     group->AddEvent(false);
     group->AddServerFields(EvInstallId, UseTestEventor);
@@ -70,7 +70,7 @@ void TEMWKDaten::AddEventGroup(TControlPlace place) const {
     place.Items->addWidget(group);
 }
 
-void TEMWKDaten::AddServerGroup(TControlPlace place) const {
+void TEMWKDaten::AddServerGroupBox(TControlPlace place) const {
     auto* const group = new TEventorGroup("Eventor");
     group->AddServerFields(EvInstallId, UseTestEventor);
     place.Items->addWidget(group);

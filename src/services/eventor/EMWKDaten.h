@@ -18,8 +18,8 @@ public:
     bool HasArchivDownloads() const override { return EvInstallId != eviIOF; }
     bool IsTestServer() const override { return UseTestEventor; }
 
-    void AddEventGroup(TControlPlace place) const override;
-    void AddServerGroup(TControlPlace place) const override;
+    void AddEventGroupBox(TControlPlace place) const override;
+    void AddServerGroupBox(TControlPlace place) const override;
     QStringList ProtocolLines(TDownloadKind kind) const override;
     QString TeilnIdentCaption() const override { return "Teilnehmer identifizieren mit"; }
 

@@ -16,7 +16,7 @@ TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, 
     AddSearchButton(row, kind.ButtonName,
                     QString("Wettkampfdaten von %1 anzeigen").arg(link.Service.Name),
                     [this] { SearchAndShowEvent(); });
-    link.AddEventGroup(Items);
+    link.AddEventGroupBox(Items);
     gb_Event = FindPart<TApiKeyEventGroup>(this, "gb_Event");
 }
 

@@ -51,7 +51,7 @@ void TDateRangeEdits::Show(const TDateRange& range) {
     fld_EndeDatum->SetDate(range.To);
 }
 
-QString TDateRangeEdits::OptionText() const {
+QString TDateRangeEdits::RangeText() const {
     const auto bound = [](const TZNLabel* label, const TZNDateEdit* edit) {
         return label->text() + ' ' + (edit->IsValid() ? edit->text() : MLText("Alle"));
     };

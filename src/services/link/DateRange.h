@@ -23,7 +23,7 @@ struct TDateRangeEdits {
 
     TDateRange Value() const { return {fld_AnfDatum->Date(), fld_EndeDatum->Date()}; }
     void Show(const TDateRange& range);
-    QString OptionText() const; // for the protocol: "Von 01.03.2024 bis Alle"
+    QString RangeText() const; // for the protocol: "Von 01.03.2024 bis Alle"
 
     TZNLabel* lbl_AnfDatum = nullptr;
     TZNDateEdit* fld_AnfDatum = nullptr;

@@ -7,7 +7,7 @@
 // Call it in the window's constructor.
 inline void ShowEventPanel(TBaseReportForm& window, TServiceLink& link) {
     link.SetOwner(&window);
-    link.AddEventGroup(window.TopPanel);
+    link.AddEventGroupBox(window.TopPanel);
     window.TopPanel->Items->setStretch(window.TopPanel->Items->count() - 1, 1);
     window.TopPanel->show();
 }

@@ -45,7 +45,7 @@ QWidget* TServiceLink::Owner() const {
 
 // --- The table ---
 
-TLinkField TServiceLink::VersionField() {
+TLinkField TServiceLink::TableVersionField() {
     TLinkField field = TextField(WKDBVersion, VersionLength, DBVersion);
     field.Layout.Default = QString(aktDBVersion);
     return field;

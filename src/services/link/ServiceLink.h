@@ -6,7 +6,7 @@
 // defaults:
 //
 //     TMyLink::TMyLink(const QString& wkVerz) : TServiceLink(MyService, wkVerz) {
-//         Open({IdField("IdNr", MyIdNr), VersionField(), TextField("WKBez", 60, MyBez)});
+//         Open({IdField("IdNr", MyIdNr), TableVersionField(), TextField("WKBez", 60, MyBez)});
 //     }
 //
 // If the table can't be used or a request fails, a message is shown and EAbort is thrown.
@@ -77,7 +77,7 @@ public:
     QWidget* Owner() const;
     void SetOwner(QWidget* window) { owner_ = window; }
     // Adds the group that shows the event. Call it in a window's constructor.
-    virtual void AddEventGroup(TControlPlace place) const = 0;
+    virtual void AddEventGroupBox(TControlPlace place) const = 0;
 
     // --- Requests ---
 
@@ -104,7 +104,7 @@ public:
 protected:
     TServiceLink(const TServiceInfo& service, const QString& wkVerz);
 
-    TLinkField VersionField();
+    TLinkField TableVersionField();
     // Reads the table, and upgrades it if an older program has written it.
     void Open(std::vector<TLinkField> fields);
     void RebuildCfgDB() const; // in the current layout, with the old values; all or nothing

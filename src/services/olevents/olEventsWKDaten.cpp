@@ -24,7 +24,7 @@ TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
     constexpr int Text = TApiKeyEvent::TextLength;
     std::vector<TLinkField> fields{
         IdField("WKIdNr", Event.IdNr),
-        VersionField(),
+        TableVersionField(),
         TextField("WKBez", Text, Event.Bez),
         TextField("WKToken", TApiKeyEvent::KeyLength, olEvWKToken),
         TextField("WKTyp", Text, Event.Typ),
@@ -42,7 +42,7 @@ TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
     Open(std::move(fields));
 }
 
-void TolEvWKDaten::AddEventGroup(TControlPlace place) const {
+void TolEvWKDaten::AddEventGroupBox(TControlPlace place) const {
     auto* const group = new TApiKeyEventGroup({Service.Name, "Verein", false, "-1"}, IsolEvTest);
     group->ShowApiKeyEvent(Event);
     place.Items->addWidget(group);

@@ -15,7 +15,7 @@ public:
 
     bool IsLinked() const override { return Event.IdNr > 0; }
     bool IsTestServer() const override { return IsolEvTest; }
-    void AddEventGroup(TControlPlace place) const override;
+    void AddEventGroupBox(TControlPlace place) const override;
 
     QString olEvGetEventList() const; // events of the token; returns the reply's file
     QString DownloadToFile(TDownloadKind kind) const override;

@@ -29,7 +29,7 @@ TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVer
     Open({
         {{"UserId", ftInteger}},
         IdField("WKIdNr", Event.IdNr),
-        VersionField(),
+        TableVersionField(),
         TextField("WKBez", Text, Event.Bez),
         TextField("WKApiKey", TApiKeyEvent::KeyLength, OResWKApiKey),
         TextField("WKTyp", Text, Event.Typ),
@@ -40,7 +40,7 @@ TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVer
     });
 }
 
-void TOResWKDaten::AddEventGroup(TControlPlace place) const {
+void TOResWKDaten::AddEventGroupBox(TControlPlace place) const {
     auto* const group = new TApiKeyEventGroup({Service.Name, "Organisator", true, ""}, false);
     group->ShowApiKeyEvent(Event);
     place.Items->addWidget(group);

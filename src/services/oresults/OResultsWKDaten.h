@@ -14,7 +14,7 @@ public:
     QString OResWKApiKey;
 
     bool IsLinked() const override { return Event.IdNr > 0; }
-    void AddEventGroup(TControlPlace place) const override;
+    void AddEventGroupBox(TControlPlace place) const override;
 
     // Returns the event that has this API key. If the request fails, shows a message and aborts.
     TApiKeyEvent OResGetEvent(const QString& apiKey) const;

@@ -126,7 +126,7 @@ void TQVRptOResultsUploadPunchesForm::WritePunchLog(const TOnlineStempelRec& pun
 void TQVRptOResultsUploadPunchesForm::WriteRunner(TReportFelder& zeile, int chipNr) {
     OpenTables();
     if (chipNr <= 0 || !TeilnStDB.Locate(TeilnSt::ChipNr, chipNr)) {
-        WriteIntoNameColumns(zeile, MLText("Chip nicht gefunden"));
+        WriteIntoEachNameColumn(zeile, MLText("Chip nicht gefunden"));
     } else if (!TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value())) {
         zeile.WriteFeld("???", Feld::Staffel);
     } else {

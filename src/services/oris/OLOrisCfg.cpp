@@ -60,7 +60,7 @@ void TOLOrisCfgForm::SetClub(const TServiceClub& club) {
 
 // --- Searching ---
 
-void TOLOrisCfgForm::WriteLink() {
+void TOLOrisCfgForm::StoreOrisLink() {
     link_.OrisOrganisationId = club_.ClubNr;
     link_.OrisClub = club_.Ort;
     link_.OrisClubShort = club_.Abk;
@@ -68,7 +68,7 @@ void TOLOrisCfgForm::WriteLink() {
 }
 
 void TOLOrisCfgForm::StoreOrganisation() {
-    WriteLink();
+    StoreOrisLink();
     AppCfg().LastOrisOrganisationId = club_.ClubNr;
     AppCfg().LastOrisClub = club_.Ort;
     AppCfg().LastOrisClubShort = club_.Abk;
@@ -113,5 +113,5 @@ void TOLOrisCfgForm::ValidateData() {
 void TOLOrisCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TOrisEvent&>(link_) = event_;
-    WriteLink();
+    StoreOrisLink();
 }

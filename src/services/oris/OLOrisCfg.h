@@ -24,7 +24,7 @@ protected:
 private:
     void AddClubGroup();
     void SetClub(const TServiceClub& club);
-    void WriteLink(); // with the shown club
+    void StoreOrisLink(); // with the shown club
     void StoreOrganisation();
     void btn_OrisClubClick();
     void btn_OrisClick();

@@ -14,7 +14,7 @@ TOMWKDaten::TOMWKDaten(const QString& wkVerz) : TDownloadLink(Oris, wkVerz) {
     Open(WithRaceIdFields(
         {
             IdField("IdNr", OrisIdNr),
-            VersionField(),
+            TableVersionField(),
             TextField("WKBez", 60, OrisWKBez),
             TextField("OrisWKTyp", 60, OrisWKTyp),
             IntField("SportIdNr", OrisSportIdNr),
@@ -29,7 +29,7 @@ TOMWKDaten::TOMWKDaten(const QString& wkVerz) : TDownloadLink(Oris, wkVerz) {
         OrisRaceIdNr));
 }
 
-void TOMWKDaten::AddEventGroup(TControlPlace place) const {
+void TOMWKDaten::AddEventGroupBox(TControlPlace place) const {
     auto* const group = new TOrisGroup;
     group->ShowOrisWK(*this);
     place.Items->addWidget(group);

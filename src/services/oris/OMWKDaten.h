@@ -24,7 +24,7 @@ public:
     QString OrisClub, OrisClubShort;
 
     bool IsLinked() const override { return OrisIdNr > 0; }
-    void AddEventGroup(TControlPlace place) const override;
+    void AddEventGroupBox(TControlPlace place) const override;
 
     // Both functions return the name of the file with the reply.
     QString OrisGetEventList(const TDateRange& days, bool ofAllClubs) const;

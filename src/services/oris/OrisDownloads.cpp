@@ -10,7 +10,7 @@ static bool AcceptOrCountForeign(const QString& code, int& foreign) {
     return false;
 }
 
-static void RejectNonCsosCode(const QString& code) {
+static void RejectLineIfForeign(const QString& code) {
     if (!IsCsosCode(code)) Reject(ForeignText);
 }
 
@@ -24,7 +24,7 @@ void TOLRptOrisDownloadArchivClubsForm::InitImport() {
 bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
     return TRptDownloadArchivClubsForm::AcceptFile() &&
            HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
-               RejectNonCsosCode(line.Text(ClubFeld::Region));
+               RejectLineIfForeign(line.Text(ClubFeld::Region));
            });
 }
 
@@ -48,7 +48,7 @@ void TOLRptOrisDownloadArchivTeilnForm::InitImport() {
 
 bool TOLRptOrisDownloadArchivTeilnForm::AcceptFile() {
     return HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
-        RejectNonCsosCode(line.Text(ArTeilnFeld::DBIdNr));
+        RejectLineIfForeign(line.Text(ArTeilnFeld::DBIdNr));
     });
 }
 

@@ -105,7 +105,7 @@ void TQVSpDisplayForm::BeforeClose() {
 void TQVSpDisplayForm::WriteSettings() {
     TLegForm::WriteSettings();
     IniFile ini(FormIniDateiName);
-    ini.WriteInteger(objectName(), "DisplayControl", ChosenPoint());
+    ini.WriteInteger(objectName(), "DisplayControl", ChosenPointIndex());
     if (!IsFirstDisplay) return ini.Save();
     // The path of the shipped library isn't stored, because it changes with the program's folder.
     const QString library = DLLName == ShippedDisplayDLLName() ? QString() : DLLName;
@@ -141,7 +141,7 @@ void TQVSpDisplayForm::SaveSettingsAtOnce() {
 
 // --- The standings ---
 
-int TQVSpDisplayForm::ChosenPoint() const {
+int TQVSpDisplayForm::ChosenPointIndex() const {
     return fld_AuswPosten->count() > 0 ? fld_AuswPosten->currentIndex() : LastPostenIndex;
 }
 
@@ -158,8 +158,8 @@ void TQVSpDisplayForm::Rebuild() {
     const int katNr = ChosenKatNr();
     const std::vector<TRaceControl> controls = Tables.ReadControlsWithoutZiel(katNr, ChosenLNr());
     Race = Tables.Read(ScopeToRead(katNr));
-    standings_ = {Race,          katNr,    ChosenLNr(),
-                  ChosenPoint(), controls, fld_NotstartAmEnde->isChecked()};
+    standings_ = {
+        Race, katNr, ChosenLNr(), ChosenPointIndex(), controls, fld_NotstartAmEnde->isChecked()};
     fld_AuswPosten->clear();
     fld_AuswPosten->addItems({MLText("Ziel"), MLText("Start")});
     for (const TRaceControl& control : controls) fld_AuswPosten->addItem(control.Text());
@@ -170,7 +170,8 @@ void TQVSpDisplayForm::Rebuild() {
 }
 
 void TQVSpDisplayForm::Update() {
-    if (ChosenPoint() != standings_.Point) return Rebuild(); // another point was chosen with a key
+    if (ChosenPointIndex() != standings_.Point)
+        return Rebuild(); // another point was chosen with a key
     Tables.Update(Race, ScopeToRead(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
@@ -274,20 +275,20 @@ void TQVSpDisplayForm::ShowLeader() {
     if (!first) return;
     fld_LeaderPlatz->setText(IntFeldToRptStr(first->Zeit.Pl));
     fld_LeaderStartNr->setText(IntFeldToRptStr(first->Team.StartNr));
-    fld_LeaderZeit->setText(TimeTexts().Time(first->Zeit.Wert));
+    fld_LeaderZeit->setText(TimeFormatter().Time(first->Zeit.Wert));
     fld_LeaderName->setText(first->Runner.Name);
     fld_LeaderClub->setText(first->Team.Staffel);
     fld_LeaderNat->setText(first->Team.Nat);
     if (!BoardActive) return;
     DisplayShowLeadingRunner(fld_LeaderPlatz->text(), fld_LeaderStartNr->text(),
-                             fld_LeaderZeit->text(), TimeTexts().Time(first->Zeit.Diff),
+                             fld_LeaderZeit->text(), TimeFormatter().Time(first->Zeit.Diff),
                              first->Runner.Name, first->Team.Staffel, first->Team.Nat);
 }
 
 TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
     return RunUnattended(LockWait, [&] {
         TFileReplacement file(fileName);
-        file.Write(DisplayListContent(standings_, TimeTexts()));
+        file.Write(DisplayListContent(standings_, TimeFormatter()));
         file.Commit(false); // without flushing, since the next tick writes it again
     });
 }
@@ -331,13 +332,13 @@ void TQVSpDisplayForm::UpdateKatzeitClocks() {
     };
     const int running = katZeit(CurrentWKZeit());
     const TRaceTexts::TClocks clocks =
-        TimeTexts().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
+        TimeFormatter().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
     ShowClocks(clocks);
     if (!BoardActive) return;
     if (!fld_ClockExtern->isChecked()) {
         DisplayShowRunnerTime(clocks.KatZeit, clocks.Diff);
     } else if (!std::exchange(KatzeitStarted, true)) {
-        DisplayStartRunnerTime(TimeTexts().Time(running), clocks.HasDiff ? clocks.Diff : QString(),
-                               TimeTexts().Format);
+        DisplayStartRunnerTime(TimeFormatter().Time(running),
+                               clocks.HasDiff ? clocks.Diff : QString(), TimeFormatter().Format);
     }
 }

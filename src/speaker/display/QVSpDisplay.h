@@ -60,7 +60,7 @@ private:
     void ReplaceMissingOutputFolder();
     void LoadChosenLibrary();
     void SaveSettingsAtOnce();
-    int ChosenPoint() const;
+    int ChosenPointIndex() const;
     QString ShownPostenText() const;
     TRaceScope ScopeToRead(int katNr) const;
     quint8 Mode() const { return quint8(standings_.Point); }

@@ -31,13 +31,13 @@ void ComputePlaces(TRows& rows, int controlCount) {
     for (TErgRanking& liste : listen) liste.ComputePlacesAndBestTime();
 }
 
-std::vector<int> LegPositionsOfColumns(const TRadioColumns& columns) {
+std::vector<int> ControlPositionsOfColumns(const TRadioColumns& columns) {
     std::vector<int> pNrs;
     for (const QString& label : columns.Labels) {
         int code;
         ParseZielstempelText(label, pNrs.emplace_back(), code);
     }
-    return ControlPositionsOnLeg(pNrs);
+    return ControlPositionsWithTiedForks(pNrs);
 }
 
 // Returns the sort key of a running team: the last control that it has passed, and the time there.
@@ -50,7 +50,7 @@ std::pair<int, int> ProgressSortKey(const TIntermediateRow& row, const std::vect
 }
 
 void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace) {
-    const std::vector<int> stages = LegPositionsOfColumns(result.Columns);
+    const std::vector<int> stages = ControlPositionsOfColumns(result.Columns);
     const auto place = [&](const TIntermediateRow& row) {
         return row.Column(result.Columns.SortIndex).Pl;
     };

@@ -73,7 +73,7 @@ private:
     void DefineAuswahl();
     void BuildControlsPanel();
     TRadioColumns RadioColumnsOf(TGridRecord row) const;
-    QMap<QString, QString> ColumnChoicesByKey() const;
+    QMap<QString, QString> RadioColumnTextsByIniKey() const;
     void EditColumns(TGridRecord row);
     void btn_SaveFunkPostenClick();
     void CloseControlsPanel();

@@ -105,7 +105,7 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
 // Keeps the columns chosen in this window, even if another window has stored other columns.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
     // After a failed refresh, the selection has no rows, so currentChoices_ must not be replaced.
-    currentChoices_.insert(ColumnChoicesByKey());
+    currentChoices_.insert(RadioColumnTextsByIniKey());
     TQVRptErgBaseForm::CloseAuswahl();
 }
 
@@ -144,7 +144,7 @@ TRadioColumns TQVRptErgSpKategorienForm::RadioColumnsOf(TGridRecord row) const {
     return columns;
 }
 
-QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
+QMap<QString, QString> TQVRptErgSpKategorienForm::RadioColumnTextsByIniKey() const {
     const TZNAuswahlView& view = *tvReportAuswahl;
     QMap<QString, QString> entries;
     for (int i = 0; i < view.RowCount(); ++i) {
@@ -161,7 +161,7 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
 // The first call writes all rows. Later calls write only this window's changes, to keep the changes
 // of other PCs.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
-    const QMap<QString, QString> entries = ColumnChoicesByKey();
+    const QMap<QString, QString> entries = RadioColumnTextsByIniKey();
     if (entries == storedChoices_) return;
     IniFile ini(RadioColumnsIniFile());
     if (storedChoices_.isEmpty()) ini.EraseSection(RadioIniSection);

@@ -36,7 +36,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     BuildSettings();
     BuildKatChoice();
     BuildGrid();
-    BuildQuickGrid();
+    BuildQuickResultGrid();
     fld_NameLayout->OnChange = [this] {
         if (Creating) return;
         UpdateOrRebuild(); // RefreshData() would switch the board off
@@ -290,7 +290,7 @@ void TQVSpPrewarnForm::SendPrewarnToBoard() {
     for (const TPrewarnRow& row : rows) {
         if (!BoardActive) return; // the library may process events, which can switch the board off
         DisplayShowRunnerPrewarning(IntFeldToRptStr(row.Team.StartNr), IntFeldToRptStr(row.LNr),
-                                    TimeTexts().MomentText(row.Ziel), row.Runner.Name,
+                                    TimeFormatter().MomentText(row.Ziel), row.Runner.Name,
                                     row.Team.Staffel);
     }
 }

@@ -54,7 +54,7 @@ private:
     void BuildSettings();
     void BuildKatChoice();
     void BuildGrid();
-    void BuildQuickGrid();
+    void BuildQuickResultGrid();
     QString PlatzText(const TErgWert& zeit, bool imNotstart) const;
 
     void btn_OKViewClick();

@@ -98,7 +98,7 @@ void TQVSpPrewarnForm::BuildGrid() {
         {
             {{"Ziel", "Stempel", 80, cvShown, ftInteger},
              [](Row r) { return r.Ziel; },
-             [this](Row r) { return TimeTexts().MomentText(r.Ziel); }},
+             [this](Row r) { return TimeFormatter().MomentText(r.Ziel); }},
             {{"StartNr", "Stnr", 55, cvShown, ftInteger}, [](Row r) { return r.Team.StartNr; }},
             {{"LNr", "QV_Strecke", 60, cvShown, ftInteger}, [](Row r) { return r.LNr; }},
             {{"Staffel", "Staffel", 180, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
@@ -109,13 +109,13 @@ void TQVSpPrewarnForm::BuildGrid() {
              [this](Row r) { return PlatzText(r.Zeit, r.ImNotStart); }},
             {{"Zeit", "Zeit", 75, cvShown, ftInteger},
              [](Row r) { return r.Zeit.SortWert(); },
-             [this](Row r) { return TimeTexts().TimeOrGap(r.Zeit); }},
+             [this](Row r) { return TimeFormatter().TimeOrGap(r.Zeit); }},
             {{"Diff", "Time_Behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return TimeTexts().GapText(r.Zeit.Diff); }},
+             [this](Row r) { return TimeFormatter().GapText(r.Zeit.Diff); }},
             {{"Start", "Start", 80, cvHidden, ftInteger},
              [](Row r) { return r.Start; },
-             [this](Row r) { return TimeTexts().MomentText(r.Start); }},
+             [this](Row r) { return TimeFormatter().MomentText(r.Start); }},
             {{"Jgg", "Jgg", 50, cvHidden, ftInteger}, [](Row r) { return r.Runner.Jgg; }},
             {{"Maennlich", "Geschlecht", 70, cvHidden, ftBoolean},
              [](Row r) { return r.Runner.Maennlich; }},
@@ -136,17 +136,17 @@ void TQVSpPrewarnForm::BuildGrid() {
     });
 }
 
-void TQVSpPrewarnForm::BuildQuickGrid() {
+void TQVSpPrewarnForm::BuildQuickResultGrid() {
     using Row = const TQuickRow&;
     tvQR->NoDataText =
         "Klicken Sie oben auf den Teilnehmer, um seine Schnell-Rangliste anzuzeigen!";
     const auto zeitText = [this](Row row) {
         // Teams out of competition get a normal time, because the place already shows their status.
         TErgWert zeit = row.Zeit;
-        if (zeit.NCKen != Wertung::AK) return TimeTexts().TimeOrGap(zeit);
+        if (zeit.NCKen != Wertung::AK) return TimeFormatter().TimeOrGap(zeit);
         zeit.NCKen = 0;
         if (zeit.Diff >= Zeit::Keine) zeit.Diff = 0;
-        return TimeTexts().TimeOrGap(zeit);
+        return TimeFormatter().TimeOrGap(zeit);
     };
     quickGrid_.Attach(
         *tvQR,
@@ -158,7 +158,7 @@ void TQVSpPrewarnForm::BuildQuickGrid() {
             {{"ZwZeit", "Zeit", 75, cvShown, ftInteger}, [](Row r) { return r.Nr; }, zeitText},
             {{"ZwDiff", "Time_Behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return TimeTexts().GapText(r.Zeit.Diff); }},
+             [this](Row r) { return TimeFormatter().GapText(r.Zeit.Diff); }},
             {{"Staffel", "Staffel", 180, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
             {{"Name", "Name", 160, cvShown, ftString}, [](Row r) { return r.Name; }},
             {{"Kat", "Kategorie", 75, cvHidden, ftString}, [](Row r) { return r.KatKurz; }},

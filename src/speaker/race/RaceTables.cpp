@@ -54,7 +54,7 @@ void TRaceTables::Refresh(TKarteiTable& table) {
     table.Open();
 }
 
-void TRaceTables::RefreshWholeTable(TKarteiTable& table) {
+void TRaceTables::RefreshAndPrefetch(TKarteiTable& table) {
     Refresh(table);
     table.PrefetchAll();
 }
@@ -66,7 +66,7 @@ std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
     return tables;
 }
 
-TRaceTables::TSource TRaceTables::RefreshTables(const TRaceScope& scope) {
+TRaceTables::TSource TRaceTables::RefreshSource(const TRaceScope& scope) {
     TSource source{scope, wk_.NullZeit, {}};
     source.Scope.CalcZeitFormat = wk_.ChipOptions.WKCalcZeitFormat;
     for (TKarteiTable* table : TablesOf(scope)) {
@@ -77,11 +77,11 @@ TRaceTables::TSource TRaceTables::RefreshTables(const TRaceScope& scope) {
 }
 
 TRace TRaceTables::Read(const TRaceScope& scope) {
-    return ReadFrom(RefreshTables(scope));
+    return ReadFrom(RefreshSource(scope));
 }
 
 void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
-    const TSource source = RefreshTables(scope);
+    const TSource source = RefreshSource(scope);
     if (source_ != source) race = ReadFrom(source);
 }
 
@@ -117,12 +117,12 @@ void TRaceTables::IgnoreTrialReadings(TRace& race) {
 }
 
 TRaceKats TRaceTables::ReadKats() {
-    RefreshWholeTable(katDB_);
+    RefreshAndPrefetch(katDB_);
     return ::ReadKats(katDB_);
 }
 
 std::vector<TRaceControl> TRaceTables::ReadControls() {
-    RefreshWholeTable(spKatDB_);
+    RefreshAndPrefetch(spKatDB_);
     std::vector<TRaceControl> controls;
     for (TRecordReader row(spKatDB_); row.Next();) {
         if (row[SpKat::KatNr].toInt() <= 0) continue; // a station instead of a control
@@ -142,7 +142,7 @@ std::vector<TRaceControl> TRaceTables::ReadControlsWithoutZiel(int katNr, int lN
 }
 
 TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
-    RefreshWholeTable(teilnStDB_);
+    RefreshAndPrefetch(teilnStDB_);
     const TFilterGuard filter(teilnStDB_);
     teilnStDB_.SetFilter(QString("%1=%2").arg(TeilnSt::StIdNr).arg(stIdNr));
     teilnStDB_.SetFiltered(true);
@@ -150,7 +150,7 @@ TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
 }
 
 bool TRaceTables::HasTeamWithoutAK() {
-    RefreshWholeTable(teilnDB_);
+    RefreshAndPrefetch(teilnDB_);
     for (TRecordReader team(teilnDB_); team.Next();) {
         if (!team[Teiln::AKKen].toBool()) return true;
     }
@@ -160,7 +160,7 @@ bool TRaceTables::HasTeamWithoutAK() {
 // --- Writing ---
 
 void TRaceTables::StoreShownControls(const std::map<int, bool>& showByIdNr) {
-    RefreshWholeTable(spKatDB_);
+    RefreshAndPrefetch(spKatDB_);
     TTableCursor controls(spKatDB_);
     TTableTransaction transaction({&controls});
     for (const auto& [idNr, show] : showByIdNr) {
@@ -172,7 +172,7 @@ void TRaceTables::StoreShownControls(const std::map<int, bool>& showByIdNr) {
 }
 
 bool TRaceTables::DeletePunchIfUnchanged(const TRacePunch& punch) {
-    RefreshWholeTable(spPunchDB_);
+    RefreshAndPrefetch(spPunchDB_);
     if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
     TRacePunch stored = ReadPunch(spPunchDB_);
     stored.StIdNr = punch.StIdNr; // another runner may have had the card then

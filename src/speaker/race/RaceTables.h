@@ -44,8 +44,8 @@ private:
     std::array<TKarteiTable*, 8> AllTables();
     std::vector<TKarteiTable*> TablesOf(const TRaceScope& scope);
     void Refresh(TKarteiTable& table);
-    void RefreshWholeTable(TKarteiTable& table);
-    TSource RefreshTables(const TRaceScope& scope);
+    void RefreshAndPrefetch(TKarteiTable& table);
+    TSource RefreshSource(const TRaceScope& scope);
     TRace ReadFrom(const TSource& source);
     void IgnoreTrialReadings(TRace& race);
 

@@ -178,7 +178,9 @@ TRaceScope TQVSpSpeakerForm::ScopeToRead(int katNr) const {
 
 // Ignores the date, so that highlights expire even if the competition is on another day.
 int TQVSpSpeakerForm::CurrentWKZeitWithinDay() const {
-    return TWKZeit().Init(QTime::currentTime(), TimeTexts().Format, TimeTexts().NullZeit).Wert;
+    return TWKZeit()
+        .Init(QTime::currentTime(), TimeFormatter().Format, TimeFormatter().NullZeit)
+        .Wert;
 }
 
 void TQVSpSpeakerForm::Rebuild() {
@@ -219,8 +221,9 @@ void TQVSpSpeakerForm::ShowRows() {
 }
 
 void TQVSpSpeakerForm::UpdateKatzeitClocks() {
-    ShowClocks(TimeTexts().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
-                                  standings_.KatVorLeader, standings_.KataktLeader));
+    ShowClocks(
+        TimeFormatter().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
+                               standings_.KatVorLeader, standings_.KataktLeader));
 }
 
 bool TQVSpSpeakerForm::FindStartNr(int startNr) {
@@ -289,7 +292,7 @@ void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
     const QString time =
-        GapOrTimeText(zw).isEmpty() ? TimeTexts().Time(zw.Wert) : GapOrTimeText(zw);
+        GapOrTimeText(zw).isEmpty() ? TimeFormatter().Time(zw.Wert) : GapOrTimeText(zw);
     const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;

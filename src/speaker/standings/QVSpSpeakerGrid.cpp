@@ -47,10 +47,10 @@ void TQVSpSpeakerForm::BuildGrid() {
             {{"PlDiff", "Time_Behind", 45, cvShown, ftInteger}, PlacesGained, PlacesGainedText},
             {{"Zeit", "Zeit", 70, cvShown, ftInteger},
              ZeitSortValue,
-             [this](Row r) { return TimeTexts().TimeOrGap(r.Zeit); }},
+             [this](Row r) { return TimeFormatter().TimeOrGap(r.Zeit); }},
             {{"Diff", "Time_behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return TimeTexts().GapText(r.Zeit.Diff); }},
+             [this](Row r) { return TimeFormatter().GapText(r.Zeit.Diff); }},
             {{"VorZeit", "Vorherige Strecke", 110, cvShown, ftInteger},
              [](Row r) { return r.Vor.SortWert(); },
              [this](Row r) { return HandoverText(r); }},
@@ -68,7 +68,7 @@ void TQVSpSpeakerForm::BuildGrid() {
     }
     grid_.Add({{"StrZeit", "Streckenzeit", 95, cvShown, ftInteger},
                [](Row r) { return r.Str.SortWert(); },
-               [this](Row r) { return TimeTexts().TimeAndPlace(r.Str); }});
+               [this](Row r) { return TimeFormatter().TimeAndPlace(r.Str); }});
     grid_.Add(
         {{"Name2", "Naechster Laeufer", 140, cvShown, ftString}, [](Row r) { return r.Name2; }});
     grid_.Add({{"ChipNr", "Chipnr", 70, cvHidden, ftInteger},
@@ -138,12 +138,12 @@ QString TQVSpSpeakerForm::HandoverText(Row row) const {
                       "ueberpruefen!");
     }
     const QString place = PlaceText(row.Vor.Pl, row.VorImNotStart);
-    return TimeTexts().TimeOrGap(row.Vor) + (place.isEmpty() ? "" : " (" + place + ")");
+    return TimeFormatter().TimeOrGap(row.Vor) + (place.isEmpty() ? "" : " (" + place + ")");
 }
 
 QString TQVSpSpeakerForm::GapOrTimeText(const TErgWert& zeit) const {
     const bool hasGap = zeit.Pl != 1 && zeit.Diff < Zeit::Keine;
-    return hasGap ? TimeTexts().GapText(zeit.Diff) : TimeTexts().Time(zeit.Wert);
+    return hasGap ? TimeFormatter().GapText(zeit.Diff) : TimeFormatter().Time(zeit.Wert);
 }
 
 // If several rules set the same colour, the last one wins.

@@ -192,7 +192,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 void TSpeakerStandings::RankRowsByProgress() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
-    const auto progress = [stages = ControlPositionsOnLeg(pNrs)](const TSpeakerRow* row) {
+    const auto progress = [stages = ControlPositionsWithTiedForks(pNrs)](const TSpeakerRow* row) {
         for (int k = int(stages.size()) - 1; k >= 0; --k) {
             if (row->Zw[k].Counts()) return std::pair(-stages[k], row->Zw[k].Wert);
         }

@@ -71,7 +71,7 @@ int TLegForm::FillKatList(const TRaceKats& kats) {
 }
 
 void TLegForm::RefreshKatChoice() {
-    UpdateNotstartChoice(*fld_NotstartAmEnde);
+    SetNotstartChoiceFromWK(*fld_NotstartAmEnde);
     const TRaceKats kats = Tables.ReadKats();
     const int index = FillKatList(kats);
     if (kats.empty()) return;

@@ -147,14 +147,14 @@ void TRaceForm::RestoreOrgGridLayout() {
 
 // --- Texts ---
 
-TRaceTexts TRaceForm::TimeTexts() const {
+TRaceTexts TRaceForm::TimeFormatter() const {
     return {fld_ZeitFormat->WKZeitFormat(), fld_ZeitAbs->WKZeitAbs(),
             AktWK() ? AktWK()->NullZeit : 0};
 }
 
 int TRaceForm::CurrentWKZeit() const {
     const int now = TRaceDay(*AktWK()).SignedZeitAt(QDateTime::currentDateTime());
-    return CutZeit(now, TimeTexts().Format);
+    return CutZeit(now, TimeFormatter().Format);
 }
 
 void TRaceForm::SetTitle(const QString& detail) {

@@ -40,7 +40,7 @@ protected:
     void ResumeUpdate();
     bool RunOrShowTableError(const std::function<void()>& work);
 
-    TRaceTexts TimeTexts() const;
+    TRaceTexts TimeFormatter() const;
     int CurrentWKZeit() const; // time since the zero time; may exceed a day
     void SetTitle(const QString& detail);
 

@@ -373,8 +373,8 @@ void TTimeBoardForm::ConfirmResultChange(int count, const QString& warning) {
     if (!FrageNein(this, windowTitle(), warning.isEmpty() ? text : warning + '\n' + text)) Abort();
 }
 
-QStringList TTimeBoardForm::ChangedNotstartTexts(const TRaceKat& kat,
-                                                 const TRaceKat& changedKat) const {
+QStringList TTimeBoardForm::TextsOfNotstartsToChange(const TRaceKat& kat,
+                                                     const TRaceKat& changedKat) const {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         const int zeit = kat.Notstart[lNr];
@@ -401,7 +401,7 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZei
 }
 
 int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int formerZeit) {
-    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), formerZeit) : edit.Wert();
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayNear(edit.Wert(), formerZeit) : edit.Wert();
 }
 
 int TTimeBoardForm::CountResultsChangedByInput() {
@@ -500,7 +500,7 @@ void TTimeBoardForm::HandleDragStart(QString& text) {
         Abort();
     }
     if (!panelCell_.Key) Abort();
-    LockForDrag();
+    LockKatsForDrag();
     text = DragText();
     btn_ResetKat->setEnabled(false);
 }
@@ -515,21 +515,21 @@ void TTimeBoardForm::HandleDragOver(const TGridDragPlace& at, bool& accept) {
 void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
-    UnlockAfterDrag(); // other PCs shouldn't wait for the user's answer
+    UnlockKatsAfterDrag(); // other PCs shouldn't wait for the user's answer
     ConfirmResultChange(CountResultsChangedByDrop(cell, zeit),
                         WarningBeforeMove(cell.Key, cell.Zeit, zeit));
     AskAboutFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
     RunOrAbort([&] {
-        const auto end = qScopeGuard([this] { UnlockAfterDrag(); });
+        const auto end = qScopeGuard([this] { UnlockKatsAfterDrag(); });
         LocateUnchangedKatOrReject(cell.Key);
         StoreDroppedCell(cell, zeit);
     });
     Rebuild();
-    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) CheckAfterDrop();
+    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) CheckPanelAfterDrop();
 }
 
 void TTimeBoardForm::HandleDragEnd() {
-    UnlockAfterDrag();
+    UnlockKatsAfterDrag();
     if (Geaendert() || Closing) return;
     if (IsBoardActive()) Board.FocusCell(panelCell_.Key);
     if (!tvOrg->FocusedColumn() && tvOrg->ColumnCount() > 0) tvOrg->FocusColumn(&tvOrg->Columns(0));

@@ -81,7 +81,7 @@ protected:
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     // `zeit` is the cell's new time. cell.Zeit is the old one, or Zeit::Keine.
     virtual void StoreDroppedCell(const TBoardCell& cell, int zeit) = 0;
-    virtual void CheckAfterDrop() {} // called when the panel shows the cell
+    virtual void CheckPanelAfterDrop() {} // called when the panel shows the cell
     // Returns a translated warning if moving a start from `formerZeit` to `newZeit` changes other
     // starts too.
     virtual QString WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) { return {}; }
@@ -90,15 +90,15 @@ protected:
         return IsInMoveMode() ? WarningBeforeMove(panelCell_.Key, formerZeit, newZeit) : QString();
     }
     // Returns the mass restarts that change, with their former times: "H21/3 (12:30:00)".
-    QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
+    QStringList TextsOfNotstartsToChange(const TRaceKat& kat, const TRaceKat& changedKat) const;
     // Returns the later starts that can move together with the start at `formerZeit`:
     // "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) {
         return {};
     }
-    virtual void LockForDrag() {} // throws to refuse dragging
+    virtual void LockKatsForDrag() {} // throws to refuse dragging
     // Called when a drag ends, before errors are shown. May be called several times.
-    virtual void UnlockAfterDrag() {}
+    virtual void UnlockKatsAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyTimeEdit() {}
 

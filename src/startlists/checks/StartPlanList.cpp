@@ -45,7 +45,7 @@ TStartPlanListForm::TStartPlanListForm(QWidget* owner, const char* name, const T
 
 QHash<int, QString> TStartPlanListForm::ReadNames(const QString& tableName, const QString& key,
                                                   const QString& text) {
-    TKarteiTable table = Daten().CreateWKTable(tableName);
+    TKarteiTable table = WKOrArchivDaten().CreateWKTable(tableName);
     OpenTable(table);
     QHash<int, QString> names;
     for (TRecordReader record(table, QStringList{key, text}); record.Next();) {

@@ -21,12 +21,13 @@ constexpr int MostNames = 8;
 // --- What is allowed ---
 
 bool TQVStlErstellenKatForm::CanDrawAllKats() const {
-    return !startData_.HasZielzeit() && IsOverview();
+    return !startData_.HasTeamWithAnyZiel() && IsOverview();
 }
 
 bool TQVStlErstellenKatForm::CanRenumberKat() const {
     const TStartKat* kat = AktKat();
-    return kat && IsNumberedByKat() && !kat->HasZielzeit() && CheckOf(*kat).Status != stNoTeam;
+    return kat && IsNumberedByKat() && !kat->HasTeamWithAnyZiel() &&
+           CheckOf(*kat).Status != stNoTeam;
 }
 
 void TQVStlErstellenKatForm::EnableOwnControls() {
@@ -46,8 +47,9 @@ void TQVStlErstellenKatForm::RebuildAndCheckAllowed(const std::function<bool()>&
     if (katNr != aktKatNr_) FocusKat(katNr); // the class is gone: don't change another one
     if (isAllowed()) return;
     QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
-    text.prepend(MLText(startData_.HasZielzeit() ? "Einige Teilnehmer haben bereits Zielzeiten."
-                                                 : "Die Daten wurden inzwischen geaendert.") +
+    text.prepend(MLText(startData_.HasTeamWithAnyZiel()
+                            ? "Einige Teilnehmer haben bereits Zielzeiten."
+                            : "Die Daten wurden inzwischen geaendert.") +
                  '\n');
     ShowMeldung(this, windowTitle(), text);
     Abort();

@@ -66,7 +66,7 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     };
     tvOrg->OnFocusedRecordChanged = focusKat;
     tvOrg->OnFocusedColumnChanged = focusKat;
-    BuildKatList();
+    BuildKatListView();
     BuildTeamView();
     BuildPanel();
     BuildMenu();
@@ -76,7 +76,7 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     ProgressBar->hide();
 }
 
-void TQVStlErstellenKatForm::BuildKatList() {
+void TQVStlErstellenKatForm::BuildKatListView() {
     AuswKatGrid->Levels(0).Caption = "Kategorien";
     tvAuswKat->AddColumns({{Kat::KatNr, "Nr", 45, cvShown, IntegerCells(5)},
                            {Kat::KatKurz, "Kategorie", 100},
@@ -235,7 +235,7 @@ void TQVStlErstellenKatForm::AfterVisible() {
 }
 
 void TQVStlErstellenKatForm::ShowDrawRestrictions() {
-    if (!startData_.HasZielzeit() && startData_.HasStartForEveryKat()) return;
+    if (!startData_.HasTeamWithAnyZiel() && startData_.HasStartForEveryKat()) return;
     QStringList lines;
     if (!IsWKExclusive) {
         lines += MLText("Ein exklusiver Datenzugriff waere sinnvoll, ist aber im Moment nicht "
@@ -243,7 +243,8 @@ void TQVStlErstellenKatForm::ShowDrawRestrictions() {
     }
     if (!startData_.HasStartForEveryKat())
         lines += MLText("Die Startlisten-Organisation ist fehlerhaft.");
-    if (startData_.HasZielzeit()) lines += MLText("Einige Teilnehmer haben bereits Zielzeiten.");
+    if (startData_.HasTeamWithAnyZiel())
+        lines += MLText("Einige Teilnehmer haben bereits Zielzeiten.");
     lines += MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     ShowMeldung(this, windowTitle(), lines.join('\n'));
 }

@@ -58,7 +58,7 @@ protected:
 
 private:
     // The frame
-    void BuildKatList();
+    void BuildKatListView();
     void BuildTeamView();
     void BuildPanel();
     void BuildMenu();

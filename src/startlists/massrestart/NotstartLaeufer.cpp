@@ -29,7 +29,7 @@ QVariantList LaeuferRowValues(const TStlStart& start) {
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
-            start.ZielBeforeNotstartOrRestart(),
+            start.ZielOfPreviousLeg(),
             isNotStarted ? Zeit::NichtAngetreten : strecke.Start,
             strecke.IsFixedToNotstart,
             AKPrefix(staffel) + staffel.Staffel,

@@ -206,7 +206,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     const TRaceKat kat = ReadKat(KatDB);
     TRaceKat without = kat;
     without.Notstart = NoTimes;
-    const QString times = ChangedNotstartTexts(kat, without).join(", ");
+    const QString times = TextsOfNotstartsToChange(kat, without).join(", ");
     QStringList texts{MLText("Damit gehen verloren: %1").arg(times)};
     for (const TFixedStart& start : StartsFixedToNotstart(TeilnDB, key.KatNr)) {
         texts += MLText(kat.IsRestartLeg(start.LNr)
@@ -229,7 +229,7 @@ QString TQVStlNotstartForm::WarningBeforeMove(TBoardKey key, int formerZeit, int
         for (const int lNr : kat.LegsWithZeit(kat.Notstart, formerZeit))
             alone.Notstart[lNr] = newZeit;
         ShiftNotstartKeepingOrder(moved, formerZeit, newZeit);
-        texts += ChangedNotstartTexts(alone, moved);
+        texts += TextsOfNotstartsToChange(alone, moved);
     }
     if (texts.isEmpty()) return {};
     return MLText("Damit aendern sich auch diese Notstarts: %1").arg(texts.join(", "));
@@ -245,7 +245,7 @@ void TQVStlNotstartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     StoreNotstarts(KatDB, kat);
 }
 
-void TQVStlNotstartForm::CheckAfterDrop() {
+void TQVStlNotstartForm::CheckPanelAfterDrop() {
     PruefeNotstart();
     Guarded([this] { CheckFehler(); });
 }

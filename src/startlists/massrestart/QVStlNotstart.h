@@ -41,7 +41,7 @@ protected:
     QString RemovalWarning(TBoardKey key) override;
     QString WarningBeforeMove(TBoardKey key, int formerZeit, int newZeit) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
-    void CheckAfterDrop() override;
+    void CheckPanelAfterDrop() override;
     void EnableOnlyTimeEdit() override;
 
 private:

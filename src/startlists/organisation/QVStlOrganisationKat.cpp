@@ -177,7 +177,7 @@ void TQVStlOrganisationKatForm::RemoveStoredTimes(TBoardKey) {
     StoreStartZ1(KatDB, Zeit::Keine);
 }
 
-void TQVStlOrganisationKatForm::LockForDrag() {
+void TQVStlOrganisationKatForm::LockKatsForDrag() {
     dragLock_.emplace(*this);
 }
 
@@ -185,6 +185,6 @@ void TQVStlOrganisationKatForm::StoreDroppedCell(const TBoardCell&, int zeit) {
     StoreStartZ1(KatDB, zeit, PlannedVakant(), FollowingChoice);
 }
 
-void TQVStlOrganisationKatForm::UnlockAfterDrag() {
+void TQVStlOrganisationKatForm::UnlockKatsAfterDrag() {
     dragLock_.reset();
 }

@@ -35,8 +35,8 @@ protected:
     QStringList FollowingStartTexts(TBoardKey key, int formerZeit, int newZeit) override;
     void RemoveStoredTimes(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
-    void LockForDrag() override;
-    void UnlockAfterDrag() override;
+    void LockKatsForDrag() override;
+    void UnlockKatsAfterDrag() override;
 
 private:
     // Returns the vacant places planned for KatDB's current class, or else the default number.

@@ -60,7 +60,7 @@ void TQVRptStlRestartStartzeitenForm::RefreshReport() {
 void TQVRptStlRestartStartzeitenForm::WriteAll() {
     // A typed time of day applies to each day of the race.
     const auto limit = [race = TRaceDay(*AktWK())](const TZNWKZeitEdit& edit, int start) {
-        return edit.WKZeitAbs() ? race.WithDayOf(edit.Wert(), start) : edit.Wert();
+        return edit.WKZeitAbs() ? race.WithDayNear(edit.Wert(), start) : edit.Wert();
     };
     const auto isChosen = [&](int start) {
         const int from = fld_StartZVon->IsNull() ? 0 : limit(*fld_StartZVon, start);

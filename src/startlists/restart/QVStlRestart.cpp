@@ -187,7 +187,7 @@ QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int formerZeit
                 IsInMoveMode() ? kat.RestartZ[lNr] == formerZeit : key == TBoardKey{kat.KatNr, lNr};
             if (isMoved) MoveNeustart(moved, lNr, newZeit, TFollowingStarts::Move);
         }
-        texts += ChangedNotstartTexts(kat, moved);
+        texts += TextsOfNotstartsToChange(kat, moved);
     }
     return texts;
 }
@@ -221,6 +221,6 @@ void TQVStlRestartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
                   FollowingChoice);
 }
 
-void TQVStlRestartForm::CheckAfterDrop() {
+void TQVStlRestartForm::CheckPanelAfterDrop() {
     Guarded([this] { PruefeNeustart(); });
 }

@@ -35,7 +35,7 @@ protected:
     void WriteKatPanel() override;
     void RemoveStoredTimes(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
-    void CheckAfterDrop() override;
+    void CheckPanelAfterDrop() override;
     QString DragText() override;
     void EnableOnlyTimeEdit() override;
 

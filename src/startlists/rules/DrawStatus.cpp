@@ -57,12 +57,12 @@ TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble, T
     const bool faulty = isNumberedByKat && HasFaultyNumbers(kat, check);
     const bool isOther = isNumberedByKat && kat.Vakant && *kat.Vakant != kat.CountVakant();
     check.IsMarked = notDrawn || faulty || hasDouble;
-    check.Status = !kat.HasStart()     ? stNoStart
-                   : kat.HasZielzeit() ? stFinished
-                   : notDrawn          ? stNotDrawn
-                   : faulty            ? stFaulty
-                   : isOther           ? stVakant
-                                       : stOK;
+    check.Status = !kat.HasStart()            ? stNoStart
+                   : kat.HasTeamWithAnyZiel() ? stFinished
+                   : notDrawn                 ? stNotDrawn
+                   : faulty                   ? stFaulty
+                   : isOther                  ? stVakant
+                                              : stOK;
     if (hasDouble && check.Status != stFinished) check.Status = stDouble;
     return check;
 }

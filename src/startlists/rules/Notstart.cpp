@@ -121,7 +121,7 @@ void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
     // Reads the handover inside the transaction, since a card readout may be storing it.
     teams_.StoreValues({&teams_.FieldByName(Teiln::Start(lNr))},
-                       {isFixed ? Zeit::Notstart : StartAfterRelease(lNr)});
+                       {isFixed ? Zeit::Notstart : StartWithoutNotstart(lNr)});
     transaction.Commit();
     // A caller with a transaction of its own rechecks the cards itself.
     if (!isNested) RecheckTeamCardsAfterCommit(*teams_.Database(), {stIdNr});
@@ -130,12 +130,12 @@ void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
 bool TNotstartFixer::WouldChangeResults(int stIdNr, int lNr, bool isFixed) {
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return false;
     const TRaceLegs legs = ReadLegsOfTeam(teams_, kats_);
-    const int start = isFixed ? Zeit::Notstart : StartAfterRelease(lNr);
+    const int start = isFixed ? Zeit::Notstart : StartWithoutNotstart(lNr);
     const TRaceLegs changed = legs.WithStart(ReadKatOfTeam(teams_, kats_), lNr, start);
     return legs.HasAnyZiel() && changed[lNr].Start != legs[lNr].Start;
 }
 
-int TNotstartFixer::StartAfterRelease(int lNr) {
+int TNotstartFixer::StartWithoutNotstart(int lNr) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
     const TRaceLeg before = ReadLegsOfTeam(teams_, kats_)[lNr - 1];
     if (!kat.IsRestartLeg(lNr)) return before.Ziel;

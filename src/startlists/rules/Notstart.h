@@ -61,7 +61,7 @@ public:
     bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
 
 private:
-    int StartAfterRelease(int lNr);
+    int StartWithoutNotstart(int lNr);
 
     TTableCursor teams_, kats_, runners_, chips_;
     std::map<std::pair<int, int>, int> leaders_; // totals of the leading teams, by class and leg

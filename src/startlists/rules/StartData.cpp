@@ -29,7 +29,7 @@ bool TStartKat::IsReserve() const {
     return KatNr == ReserveKatNr;
 }
 
-bool TStartKat::HasZielzeit() const {
+bool TStartKat::HasTeamWithAnyZiel() const {
     return std::ranges::any_of(Teams, [this](const TStartTeam& team) {
         return team.FirstZielLNr > 0 && team.FirstZielLNr <= AnzL;
     });
@@ -44,7 +44,7 @@ const TStartKat* TStartData::Find(int katNr) const {
     return kat == Kats.end() ? nullptr : &*kat;
 }
 
-bool TStartData::HasZielzeit() const {
+bool TStartData::HasTeamWithAnyZiel() const {
     return std::ranges::any_of(Teams, [](const TStartTeam& team) { return team.FirstZielLNr > 0; });
 }
 

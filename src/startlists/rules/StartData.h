@@ -33,7 +33,7 @@ struct TStartKat {
 
     bool IsReserve() const;
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
-    bool HasZielzeit() const;                                         // in any leg
+    bool HasTeamWithAnyZiel() const;                                  // in any leg
     int FirstNr() const { return std::max(StartNr1.value_or(0), 0); } // 0 if the class has no range
     int CountTeams() const { return static_cast<int>(Teams.size()); }
     int CountVakant() const;
@@ -46,7 +46,7 @@ struct TStartData {
     std::vector<TStartTeam> Teams; // all teams, also those of unknown classes
 
     const TStartKat* Find(int katNr) const; // nullptr if there is none
-    bool HasZielzeit() const;               // of any team, in any leg
+    bool HasTeamWithAnyZiel() const;        // of any team, in any leg
     bool HasStartForEveryKat() const;       // of all classes but the reserve
     std::set<int> KatsWithDoubleNumbers() const;
     std::set<int> StartNrsOfOtherKats(int katNr) const;

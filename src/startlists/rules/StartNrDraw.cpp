@@ -165,7 +165,7 @@ void TStartNrDraw::StoreStartNr1(int startNr) {
 
 // --- Vacant places ---
 
-TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakantToPlan() {
+TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakantCountToPlan() {
     const int katNr = kats_.FieldByName(Kat::KatNr).AsInteger();
     const TField& plan = kats_.FieldByName(Kat::Vakant);
     if (plan.IsNull() || katNr == ReserveKatNr) return {};
@@ -281,13 +281,13 @@ void TStartNrDraw::ReportVakantChange(TAdjusted adjusted) {
 int TStartNrDraw::AnpassenVakant(int katNr) {
     TTableTransaction transaction = BeginTransaction();
     if (!LocateKat(katNr)) return 0;
-    const TAdjusted adjusted = AdjustVakantToPlan();
+    const TAdjusted adjusted = AdjustVakantCountToPlan();
     transaction.Commit();
     ReportVakantChange(adjusted);
     return adjusted.Diff;
 }
 
-void TStartNrDraw::AdjustAllVakantToPlan() {
+void TStartNrDraw::AdjustAllVakantCountsToPlan() {
     const std::vector<TStartKat> kats = ReadStartKatsButNoTeams(kats_);
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
@@ -301,7 +301,7 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
     RunKeepingKombisOfStartNrs([&] {
         if (!LocateKat(katNr)) return;
         StoreStartNr1(nextNr);
-        const TAdjusted adjusted = AdjustVakantToPlan();
+        const TAdjusted adjusted = AdjustVakantCountToPlan();
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
             StoreStartNr(los.IdNr, nextNr++);
         }
@@ -407,7 +407,7 @@ void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
 void TStartNrDraw::NumberByClub(int firstNr, bool adjustsVakantToPlan) {
     RunKeepingKombisOfStartNrs([&] {
         StoreNumberingMode(false, firstNr);
-        if (adjustsVakantToPlan) AdjustAllVakantToPlan();
+        if (adjustsVakantToPlan) AdjustAllVakantCountsToPlan();
         const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {

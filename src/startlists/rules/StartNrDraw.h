@@ -85,7 +85,7 @@ private:
     TTableTransaction BeginTransaction();
     void RunKeepingKombisOfStartNrs(const std::function<void()>& change);
     void StoreNumberingMode(bool byClass, int firstNr);
-    void AdjustAllVakantToPlan();
+    void AdjustAllVakantCountsToPlan();
     using TNamedClub = std::pair<int, QString>;
     std::vector<TNamedClub> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
@@ -100,7 +100,7 @@ private:
         int Diff = 0;
         bool IsFirstTime = false;
     };
-    TAdjusted AdjustVakantToPlan();
+    TAdjusted AdjustVakantCountToPlan();
     void AddVakant(int count);
     std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);

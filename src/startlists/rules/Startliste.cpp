@@ -7,7 +7,7 @@
 
 // --- Starts ---
 
-int TStlStart::ZielBeforeNotstartOrRestart() const {
+int TStlStart::ZielOfPreviousLeg() const {
     const TRaceLeg& before = PreviousLeg();
     const TRaceZeit ziel{before.Ziel, before.Einzel.NCKen};
     const TRaceZeit& shown = ziel == TRaceZeit() ? before.Gesamt : ziel;

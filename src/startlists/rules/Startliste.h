@@ -15,7 +15,7 @@ struct TStlStart {
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     const TRaceLeg& PreviousLeg() const { return Staffel->Leg(Laeufer->Leg() - 1); }
-    int ZielBeforeNotstartOrRestart() const; // or Zeit::NichtAngetreten
+    int ZielOfPreviousLeg() const;      // or Zeit::NichtAngetreten
     bool IsTeamNichtAngetreten() const; // no earlier runner of the team has started or will start
     // Returns whether the runner's start is the mass restart. Only for legs with a mass restart.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }

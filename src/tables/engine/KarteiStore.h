@@ -91,7 +91,7 @@ private:
     void CheckNotFiltering() const;
     static TPlace PlaceOf(const TStoreRecord& record);
     std::optional<int> FindSlotInCopy(int id);
-    bool IsAt(TPlace place) const;
+    bool IsAtRecord(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
     std::strong_ordering GotoRecordOrNeighbour(const TStoreRecord& record);

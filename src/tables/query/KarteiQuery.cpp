@@ -76,7 +76,7 @@ void TKarteiQuery::SetParams(const TKarteiParams& params) {
     }
 }
 
-void TKarteiQuery::FillUnboundParams() {
+void TKarteiQuery::FillUnboundParamsFromMaster() {
     if (params_.Count() > 0) Fire(OnGetParams);
     for (int i = 0; DataSource() && i < params_.Count(); ++i) {
         TKarteiParam& param = params_[i];
@@ -231,7 +231,7 @@ TKarteiCursor* TKarteiQuery::ExecuteStatement() {
     PrepareStatement();
     const auto disconnect = qScopeGuard([this] { DisconnectEvents(); });
     ConnectEvents();
-    if (statementType_ >= stSelect && statementType_ <= stDelete) FillUnboundParams();
+    if (statementType_ >= stSelect && statementType_ <= stDelete) FillUnboundParamsFromMaster();
     Fire(BeforeExecute);
     plan_.clear();
     TKarteiCursor* const cursor = statement_->ExecuteStatement(

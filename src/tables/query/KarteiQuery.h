@@ -109,7 +109,7 @@ private:
     void PrepareStatement();
     void FreeStatement() noexcept;
     void FreeUnlessPrepared() noexcept;
-    void FillUnboundParams();
+    void FillUnboundParamsFromMaster();
     void ConnectEvents();
     void DisconnectEvents();
     kartei::TKarteiCursor* ExecuteStatement();

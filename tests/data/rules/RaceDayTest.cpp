@@ -125,8 +125,8 @@ TEST(RaceDay, TimesMatchTheStationsInTheNightOfTheClockChange) {
             EXPECT_EQ(race.MomentAt(zeit), moment) << minutes;
         }
         const QDateTime morning(saturday.addDays(1), QTime(8, 0));
-        EXPECT_EQ(race.ClockChangeOffset(morning), ahead);
-        EXPECT_EQ(TRaceDay(saturday, night, true).ClockChangeOffset(morning),
+        EXPECT_EQ(race.ClockChangeSeconds(morning), ahead);
+        EXPECT_EQ(TRaceDay(saturday, night, true).ClockChangeSeconds(morning),
                   0); // stations are set again
     }
 }
@@ -162,11 +162,11 @@ TEST(RaceDay, ACorrectedTimeOfDayKeepsItsDay) {
     };
     const auto zeit = [](double hours) { return int(hours * Zeit::Stunde); };
     for (const auto& [nullzeit, typed, former, expected] : cases) {
-        EXPECT_EQ(Race(nullzeit).WithDayOf(zeit(typed), zeit(former)), zeit(expected))
+        EXPECT_EQ(Race(nullzeit).WithDayNear(zeit(typed), zeit(former)), zeit(expected))
             << nullzeit << ' ' << typed << " for " << former;
     }
-    EXPECT_EQ(Race("10:00+").WithDayOf(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
-    EXPECT_EQ(Race("10:00+").WithDayOf(Zeit::Keine, zeit(24)), Zeit::Keine);
+    EXPECT_EQ(Race("10:00+").WithDayNear(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
+    EXPECT_EQ(Race("10:00+").WithDayNear(Zeit::Keine, zeit(24)), Zeit::Keine);
 }
 
 TEST(RaceDay, RecognisesFutureTimes) {

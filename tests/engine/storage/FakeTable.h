@@ -21,7 +21,7 @@ public:
     bool ForceBufferFlush() const override { return false; }
     bool WrittenTo() const override { return Written; }
     void SetWrittenTo(bool value) override { Written = value; }
-    void PrepareDirectWrite() override {}
+    void PrepareUnjournaledWrite() override {}
 
     // Returns the value in the header of a table with this password.
     TMD5Digest CheckValue() {

@@ -150,7 +150,8 @@ TEST_F(Intake, ReadingAgainKeepsDisqualificationAndCorrections) {
     Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "30/4 -");
 
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1),
+                                {With32(), RaceTime("29"), Wertung::OK});
     Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "29 -");
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
@@ -315,7 +316,7 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     Read("11 31 32 33 @30");
     Read("21 31 32 33 @30");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(4), {.NCKen = Wertung::Disqu});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(4), {.NCKen = Wertung::Disqu});
     const auto setVar = [&](const char* var) {
         for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
         RecheckTeamCardsAfterCommit(*Db.Teiln.Database(), {A, B});
@@ -652,7 +653,7 @@ TEST_F(Uncleared, DecisionsOfPeopleAreKeptWhenTheStartChanges) {
         "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25";
     ReadDay(FirstLeg);
     ReadDay(third);
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
     ReadDay(SecondLeg);
     EXPECT_EQ(Legs(A, 3), "20 60 79/5");
 }
@@ -716,9 +717,9 @@ TEST_F(Uncleared, MistypingAndCorrectingAStartChangesNoResult) {
         if (c.Correction.Stempel) {
             TChipSatz card = *Db.LocateAndLoadCard(2);
             CreditControl(card, 42);
-            CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(2), {.Stempel = card.Stempel});
+            CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(2), {.Stempel = card.Stempel});
         } else if (c.Correction.Ziel || c.Correction.NCKen) {
-            CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(2), c.Correction);
+            CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(2), c.Correction);
         }
         const QString results = QString("20 %1 -").arg(c.Leg);
         ASSERT_EQ(Legs(A, 3), results);
@@ -908,7 +909,7 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAResultCode) {
     const int xtra = Wk.Find("TeilnSt", "LNr", 101);
     CreditControlForRunners(Db, std::vector{xtra}, 32);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = 3});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = 3});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
@@ -918,10 +919,10 @@ TEST_F(Intake, CorrectingATypingErrorRestoresTheExtraRunner) {
     Read("51 31 32 33 @40");
     Read("11 31 32 33 @30");
     const int elsewhere =
-        CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("50")});
+        CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("50")});
     EXPECT_NE(elsewhere, 1);
     EXPECT_EQ(Legs(A, 1), "40");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(elsewhere), {.Ziel = RaceTime("30")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(elsewhere), {.Ziel = RaceTime("30")});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
@@ -953,19 +954,19 @@ TEST_F(Intake, TeamsWithoutAClubAreNotVacant) {
 TEST_F(Intake, CorrectionsRepeatTheCheckAndKeepOtherCodes) {
     Read("11 31 33 @30");
     const TChipSatz seen = *Db.LocateAndLoadCard(1);
-    CorrectCardAndGetIdNr(Db, seen, {.Stempel = With32()});
+    CorrectCardAndGetRunnerIdNr(Db, seen, {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_TRUE(Db.LocateAndLoadCard(1)->ManuellZeit.isValid());
-    EXPECT_THROW(CorrectCardAndGetIdNr(Db, seen, {.NCKen = 1}), EError);
+    EXPECT_THROW(CorrectCardAndGetRunnerIdNr(Db, seen, {.NCKen = 1}), EError);
 
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = 5});
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = seen.Stempel});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = 5});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = seen.Stempel});
     EXPECT_EQ(Legs(A, 1), "30/5");
 }
 
 TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
     Read("11 31 32 33 @30-");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
     EXPECT_EQ(StartOf(A, 2), "31");
 }
@@ -973,30 +974,30 @@ TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
 // "Disqu" also results from a missing finish, but only until there is one.
 TEST_F(Intake, AnotherFinishKeepsADisqualification) {
     Read("11 31 33 @30-");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = With32()});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "-/4");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
 
     Read("21 31 32 33 @30-");
     Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
     Judge(4, Wertung::Disqu);
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
 
     Judge(4, Wertung::OK);
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(4),
-                          {.Ziel = Zeit::Keine, .NCKen = Wertung::Disqu});
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(4),
+                                {.Ziel = Zeit::Keine, .NCKen = Wertung::Disqu});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
 }
 
 TEST_F(Intake, CorrectingACardKeepsDecisionsAboutTheRun) {
     Read("11 31 33 @30");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = Wertung::OK});
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("29")});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.NCKen = Wertung::OK});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Ziel = RaceTime("29")});
     EXPECT_EQ(Legs(A, 1), "29");
-    CorrectCardAndGetIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = TTeilnStempelList()});
+    CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = TTeilnStempelList()});
     EXPECT_EQ(Legs(A, 1), "29");
 }
 

@@ -204,7 +204,7 @@ TEST_F(CorrectionRuns, TheCodeCheckChangesOnlyOKAndMispunches) {
 
     // An official's decision is kept and listed.
     TCardTables db(Wk.Daten());
-    CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(Runner("A3")), {.NCKen = Wertung::OK});
+    CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(Runner("A3")), {.NCKen = Wertung::OK});
     Click(window->miRefresh);
     EXPECT_EQ(Legs(A, 3), "30 30 30");
 
@@ -220,12 +220,14 @@ TEST_F(CorrectionRuns, TheCodeCheckKeepsDecisionsAboutACorrectedCard) {
     for (const char* runner : {"A1", "B1"}) {
         PutCard(runner, "31=10:05 42=10:06 33=10:07 finish=10:30");
         db.Refresh();
-        CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(Runner(runner)), {.Ziel = RaceTime("29")});
+        CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(Runner(runner)),
+                                    {.Ziel = RaceTime("29")});
     }
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29/3 29/3");
     Wk.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 42}});
     db.Refresh();
-    CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(Runner("B1")), {.NCKen = Wertung::Fehlstempel});
+    CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(Runner("B1")),
+                                {.NCKen = Wertung::Fehlstempel});
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29 29/3");
     EXPECT_THAT(Lines(window), testing::Contains(testing::StartsWith("Von Hand")));

@@ -147,7 +147,7 @@ protected:
         TCardCorrection correction;
         change(correction, card);
         if (card.Stempel != seen.Stempel) correction.Stempel = card.Stempel;
-        CorrectCardAndGetIdNr(db, seen, correction);
+        CorrectCardAndGetRunnerIdNr(db, seen, correction);
     }
     void ChangePunch(int from, int to) { // 0 deletes the punch
         Correct([=](auto&, TChipSatz& card) {

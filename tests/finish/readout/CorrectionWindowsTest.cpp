@@ -42,7 +42,7 @@ protected:
     void CorrectElsewhere() {
         TCardTables db(Wk.Daten());
         db.Refresh();
-        CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(1), {.Ziel = RaceTime("29")});
+        CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(1), {.Ziel = RaceTime("29")});
     }
     QString Cards() { return Rows(Window->tvWorkGridDB, {"Name", "NCKen", "Missing"}); }
     QString Punches() { return Rows(Stempel, {"PNr", "CodeNr", "Info"}); }

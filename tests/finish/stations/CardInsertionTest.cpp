@@ -165,7 +165,7 @@ TEST_F(CardInsertion, ATypedFinishIsKeptIfTheLoggedCardHasNone) {
     Insert("11 31 32 33 @30-");
     TCardTables db(Wk.Daten());
     db.Refresh();
-    CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
+    CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Insert("11 31 32 33 @30-"), "erneut gelesen>1");
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31 31");
 }

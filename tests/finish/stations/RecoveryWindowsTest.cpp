@@ -392,7 +392,7 @@ TEST_F(LogFiles, OfficialsDecisionsAreKeptWhenTheWholeLogIsImported) {
         TCardTables db(Wk.Daten());
         db.Refresh();
         CreditControlForRunners(db, std::vector{1}, 32);
-        CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(5), {.Ziel = RaceTime("61")});
+        CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(5), {.Ziel = RaceTime("61")});
     }
     Wk.Set("Teiln", B, {{"NCKen1", 4}});
     Import();

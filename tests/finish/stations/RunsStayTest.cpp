@@ -61,7 +61,7 @@ const TDecisionCase Cases[]{
     {"Disqualified",
      {"11 31 32 33 @30"},
      [](TCardTables& db, auto&) {
-         CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(1), {.NCKen = Wertung::Disqu});
+         CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(1), {.NCKen = Wertung::Disqu});
          Give(db, Take(db, 1, 11), 11, 1);
      },
      "30/4 - - | - - -"},
@@ -69,7 +69,7 @@ const TDecisionCase Cases[]{
      {"11 31 33 @30", "21 31 32 33 @31"},
      [](TCardTables& db, auto&) {
          CreditControlForRunners(db, std::vector{1}, 32);
-         CorrectCardAndGetIdNr(db, *db.LocateAndLoadCard(4), {.Ziel = RaceTime("32")});
+         CorrectCardAndGetRunnerIdNr(db, *db.LocateAndLoadCard(4), {.Ziel = RaceTime("32")});
      },
      "30 - - | 32 - -"},
 };

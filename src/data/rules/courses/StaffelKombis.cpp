@@ -56,7 +56,7 @@ QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teil
     for (const auto& [stIdNr, zeilen] : SortedRunnersByTeam(teilnStDB, isVakant)) {
         const TLaeuferKombis laeufer = all.value(stIdNr);
         for (const TLaeuferKombi& place : laeufer) {
-            const bool isSpare = place.IsNobody && HasIndividualKombi(laeufer, place);
+            const bool isSpare = place.IsNobody && HasKombiWhereLegMapsDiffer(laeufer, place);
             const bool isListed = std::ranges::count(zeilen, place.IdNr, &TTeilnStZeile::IdNr) > 0;
             if (isSpare || isListed) listed[stIdNr] += place;
         }
@@ -100,7 +100,7 @@ TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte) {
     return karten.value(karte - 1, AreAllEqual(karten) ? karten.value(0) : TKombi());
 }
 
-bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
+bool HasKombiWhereLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
     return place.Kombi != TKombi() && place.Kombi != KombiOfMap(staffel, place.Leg(), 0);
 }
 

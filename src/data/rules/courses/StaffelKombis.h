@@ -50,7 +50,7 @@ TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
 // that all maps of the leg have. If the maps differ, returns none: a guess could cause a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a forking, and the maps of the leg differ from each other.
-bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
+bool HasKombiWhereLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // Returns whether the teams have the same forkings on each leg. If all runners of a leg have the
 // same forking, the number of runners may differ.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);

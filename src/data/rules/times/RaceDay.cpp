@@ -24,7 +24,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
         !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
 }
 
-int TRaceDay::ClockChangeOffset(const QDateTime& moment) const {
+int TRaceDay::ClockChangeSeconds(const QDateTime& moment) const {
     if (!hasClockChange_ || !IsInRacePeriod(moment)) return 0;
     return null_.offsetFromUtc() - moment.offsetFromUtc();
 }
@@ -34,7 +34,7 @@ int TRaceDay::SignedZeitOfStation(const QDateTime& moment) const {
 }
 
 int TRaceDay::SignedZeitAt(const QDateTime& moment) const {
-    return AddWKZeit(SignedZeitOfStation(moment), ClockChangeOffset(moment) * Zeit::Sekunde);
+    return AddWKZeit(SignedZeitOfStation(moment), ClockChangeSeconds(moment) * Zeit::Sekunde);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
@@ -71,7 +71,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
     return IsInRacePeriod(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
-int TRaceDay::WithDayOf(int zeit, int former) const {
+int TRaceDay::WithDayNear(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
     // Times further apart than this have midnight between them.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;

@@ -54,7 +54,7 @@ public:
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
     // Returns by how many seconds station clocks are ahead of a PC's clock: an hour or minus an
     // hour after the clocks have changed in a night race, otherwise 0.
-    int ClockChangeOffset(const QDateTime& moment) const;
+    int ClockChangeSeconds(const QDateTime& moment) const;
     // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
     // Adds the day to `zeit`, a time of day from a person or a device. In a race of more than 24
@@ -65,7 +65,7 @@ public:
     // Adds the day to `zeit`, a time of day that a person has typed instead of the time `former`.
     // This is the day of `former`, except around midnight: if 0:05 replaces 23:55, it is on the
     // next day. In a race of up to 24 hours, returns `zeit` unchanged.
-    int WithDayOf(int zeit, int former) const;
+    int WithDayNear(int zeit, int former) const;
 
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
     // belong to the race.

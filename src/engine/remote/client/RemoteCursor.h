@@ -153,7 +153,7 @@ public:
     void RenameTable(std::string_view newTableName) override;
     void DeleteTable() override;
     void CopyToMemory(std::string_view) override { RaiseTableError(KARTEI_REMOTEINVREQUEST); }
-    TKarteiTextSettings ReadTextSettings() override;
+    TKarteiTextSettings ReadTextIndexSettings() override;
     void DeleteIndex(std::string_view indexName) override;
     void DeleteAllIndexes() override;
 

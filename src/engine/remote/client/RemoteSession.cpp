@@ -329,12 +329,12 @@ TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& bod
             disconnect.Dismiss();
             return reply;
         }
-        if (!AnswerCallback(call, reply->Body)) break;
+        if (!TryAnswerCallback(call, reply->Body)) break;
     }
     return std::nullopt;
 }
 
-bool TKarteiRemoteSession::AnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback) {
+bool TKarteiRemoteSession::TryAnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback) {
     const auto type = callback.Get<TKarteiCallbackType>();
     TKarteiPacker answer(FRemoteEngineVersion);
     {
@@ -345,15 +345,15 @@ bool TKarteiRemoteSession::AnswerCallback(const TKarteiCall& call, TKarteiUnpack
         const TKarteiCallbacks session = {
             .OnPassword = FSession.OnPassword,
             .OnProcedureProgress = FSession.OnProcedureProgress,
-            .OnFilter = [&](const auto& question) { return AnswerFilterQuestion(call, question); }};
+            .OnFilter = [&](const auto& question) { return RecordPassesFilters(call, question); }};
         if (!ServeCallback(isForSession ? session : call.Callbacks, type, callback, answer))
             Raise(KARTEI_REMOTECALLBACKERR);
     }
     return !NeedsAnswer(type) || FConnection.Send(REQUEST_CALLBACKRESPONSE, answer);
 }
 
-bool TKarteiRemoteSession::AnswerFilterQuestion(const TKarteiCall& call,
-                                                const TKarteiFilterQuestion& question) const {
+bool TKarteiRemoteSession::RecordPassesFilters(const TKarteiCall& call,
+                                               const TKarteiFilterQuestion& question) const {
     const auto found = FFilters.find(question.CursorID != 0 ? question.CursorID : call.CursorID);
     return found != FFilters.end() && found->second(question);
 }

@@ -122,10 +122,10 @@ private:
 
     void SendQueuedReleases();
     TKarteiUnpacker SendOrRepeat(const TKarteiCall& call, const TKarteiPacker& body);
-    bool AnswerFilterQuestion(const TKarteiCall& call, const TKarteiFilterQuestion& question) const;
+    bool RecordPassesFilters(const TKarteiCall& call, const TKarteiFilterQuestion& question) const;
     std::optional<TKarteiMessage> Exchange(const TKarteiCall& call, const TKarteiPacker& body,
                                            bool& wasSent);
-    bool AnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback);
+    bool TryAnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback);
     TKarteiMessage Handshake(TKarteiRequestCode code, const TKarteiPacker& body);
     void CheckForException(TKarteiMessage& reply, const std::string& userName = {}) const;
 

@@ -22,7 +22,7 @@ std::int64_t TKarteiRemoteCursor::TableSize() const {
     return IsOpen() ? Ask({REQUEST_TABLESIZE}).Get<std::int64_t>() : 0;
 }
 
-TKarteiTextSettings TKarteiRemoteCursor::ReadTextSettings() {
+TKarteiTextSettings TKarteiRemoteCursor::ReadTextIndexSettings() {
     auto [stopWords, spaceChars, includeChars] =
         Call({REQUEST_TEXTINDEXPARAMS}).Get<std::vector<std::string>, std::string, std::string>();
     return {std::move(stopWords), TextToCharSet(spaceChars), TextToCharSet(includeChars)};

@@ -41,7 +41,7 @@ void UnpackBlob(TKarteiUnpacker& in, TKarteiParamRecord& params, std::size_t off
 }
 
 // Returns false for numbers and dates that don't fit into the small buffers of the conversions.
-bool HasFittingSize(const TKarteiFieldDefinition& definition) {
+bool FitsConversionBuffers(const TKarteiFieldDefinition& definition) {
     const int type = definition.DataType;
     return type == dtString || type == dtBlob || type == dtBytes || type == dtVarBytes ||
            definition.DataSize <= MaxStringLength;
@@ -69,7 +69,8 @@ TKarteiParamRecord UnpackParameters(TKarteiUnpacker& in) {
     std::size_t size = 0;
     for (int i = 0; i < count; ++i) {
         auto& definition = params.Fields.emplace_back(in.Get<TKarteiFieldDefinition>());
-        if (size > UINT16_MAX || !HasFittingSize(definition)) RaiseError(KARTEI_REMOTEINVREQUEST);
+        if (size > UINT16_MAX || !FitsConversionBuffers(definition))
+            RaiseError(KARTEI_REMOTEINVREQUEST);
         if (definition.DataType == dtBlob) definition.DataSize = sizeof(TBlobSlot) - 1;
         definition.Offset = static_cast<std::uint16_t>(size);
         definition.ExpressionField = false;

@@ -120,7 +120,7 @@ bool TKarteiCandidateRows::Step(TLoop& loop, bool isFirst) {
         FSources.EvaluateSourceExpression(*test);
         return IsTrue(*test);
     };
-    for (; loop.Reader ? StepWithinTable(loop, isFirst) : StepWithinGroup(loop, isFirst);
+    for (; loop.Reader ? StepWithinTable(loop, isFirst) : StepWithinJoinedTables(loop, isFirst);
          isFirst = false)
         if (std::ranges::all_of(loop.Tests, holds)) return true;
     return false;
@@ -137,7 +137,7 @@ bool TKarteiCandidateRows::StepWithinTable(TLoop& loop, bool isFirst) {
 
 // Moves to the next row of a group of joined tables. If an outer join finds none, the group has one
 // blank row.
-bool TKarteiCandidateRows::StepWithinGroup(TLoop& loop, bool isFirst) {
+bool TKarteiCandidateRows::StepWithinJoinedTables(TLoop& loop, bool isFirst) {
     if (!isFirst)
         return !loop.IsBlank && StepNestedLoops(loop.Members, loop.Members.size() - 1, false);
     loop.IsBlank = !StepNestedLoops(loop.Members, 0, true);

@@ -46,7 +46,7 @@ private:
     bool StepNestedLoops(std::vector<TLoop>& loops, std::size_t position, bool isFirst);
     bool Step(TLoop& loop, bool isFirst);
     bool StepWithinTable(TLoop& loop, bool isFirst);
-    bool StepWithinGroup(TLoop& loop, bool isFirst);
+    bool StepWithinJoinedTables(TLoop& loop, bool isFirst);
     static void SetBlank(TLoop& loop);
 
     TKarteiQuerySources& FSources;

@@ -19,7 +19,7 @@ std::vector<const TKarteiJoin*> TKarteiJoin::TableJoins() const {
 
 namespace {
 
-TKarteiJoin JoinOf(TKarteiSourceTable& table) {
+TKarteiJoin BuildSingleTableJoin(TKarteiSourceTable& table) {
     TKarteiJoin join;
     join.TargetTable = &table;
     join.Tables = TableSetOf(table);
@@ -166,7 +166,7 @@ TKarteiJoinTree::TKarteiJoinTree(const TKarteiQuerySources& sources)
         if (join != FQuery.JoinExpressions.end() && (*join)->TargetTable == table.get())
             AttachJoinExpression(**join++);
         else
-            AddMember(FDeclared, JoinOf(*table));
+            AddMember(FDeclared, BuildSingleTableJoin(*table));
     }
     MoveWhereJoins();
 }
@@ -175,11 +175,11 @@ void TKarteiJoinTree::AttachJoinExpression(const TKarteiJoinExpression& join) {
     CheckJoinExpression(join);
     if (join.JoinType == jtRightOuter) return NormalizeRightOuterJoin(join);
     if (join.JoinType == jtInner) {
-        AddMember(FDeclared, JoinOf(*join.TargetTable));
+        AddMember(FDeclared, BuildSingleTableJoin(*join.TargetTable));
         return AddJoinConditions(FDeclared, join);
     }
     TKarteiJoin group;
-    AddMember(group, JoinOf(*join.TargetTable));
+    AddMember(group, BuildSingleTableJoin(*join.TargetTable));
     AddJoinConditions(group, join);
     AddMember(FDeclared, std::move(group));
 }
@@ -218,7 +218,7 @@ void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join)
         ((condition.Tables & fixedTables).any() ? FDeclared : group)
             .Conditions.push_back(condition);
     AddJoinConditions(group, join);
-    AddMember(FDeclared, JoinOf(target));
+    AddMember(FDeclared, BuildSingleTableJoin(target));
     AddMember(FDeclared, std::move(group));
 }
 

@@ -125,7 +125,7 @@ private:
     void AddColumn(TKarteiResultField& item);
     void CheckValue(const TKarteiResultColumn& column) const;
     void ReplaceAggregatesByFields() const;
-    void CheckGrouping() const;
+    void CheckForMissingGroupBy() const;
     void CheckAndFitToMergeQuery(const TKarteiQueryManager& other);
     void CheckColumnCount(const TKarteiQueryManager& other) const;
 
@@ -139,7 +139,7 @@ private:
 TKarteiResultColumns TSelectList::BuildAndCheckColumns() {
     ExpandAllColumns();
     for (const auto& item : FQuery.ResultFields) AddColumn(*item);
-    CheckGrouping();
+    CheckForMissingGroupBy();
     ReplaceAggregatesByFields();
     if (FQuery.SubSelectType == stSubSelect && FColumns.size() > 1)
         FVerifier.GeneralError(*FColumns[1].Item.ExpressionTokens,
@@ -214,7 +214,7 @@ void TSelectList::CheckValue(const TKarteiResultColumn& column) const {
                                           column.Item.ExpressionLiteral);
 }
 
-void TSelectList::CheckGrouping() const {
+void TSelectList::CheckForMissingGroupBy() const {
     const auto aggregate = std::ranges::find_if(FColumns, &TKarteiResultColumn::IsAggregate);
     const bool hasOtherColumns = std::ranges::any_of(FColumns, [](const auto& column) {
         return ExprHasNonAggregateField(*column.Item.ExpressionTokens);

@@ -23,7 +23,7 @@ void TKarteiSelect::Prepare() {
         FQuery.PrepareVerifier().GeneralError(
             *FQuery.HavingExpressionTokens,
             "A GROUP BY clause must exist in order to use the HAVING clause");
-    FRowKind = ResultShape();
+    FRowKind = ResultRowKind();
     VerifyOrderByColumns(FQuery, FColumns);
     FSources.VerifyConditions(true);
     FDriver = &TKarteiJoinTree(FSources).DeclaredDriver();
@@ -32,7 +32,7 @@ void TKarteiSelect::Prepare() {
 }
 
 // Groups are always distinct, so DISTINCT has no effect on them.
-TKarteiResultRowKind TKarteiSelect::ResultShape() const {
+TKarteiResultRowKind TKarteiSelect::ResultRowKind() const {
     if (!FQuery.GroupByFields.empty()) return rkGroupedRows;
     if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return rkSingleRow;
     return FQuery.DistinctResult ? rkDistinctRows : rkPlainRows;

@@ -25,7 +25,7 @@ public:
                            std::string_view newTableName) override;
 
 private:
-    TKarteiResultRowKind ResultShape() const;
+    TKarteiResultRowKind ResultRowKind() const;
     bool CanUseLiveResult() const;
     std::optional<int> FindMinMaxOrCountIndex() const;
     void PrepareLiveResult();
@@ -39,7 +39,7 @@ private:
 
     void AddLiveResultPlan() const;
     void AddCannedResultPlan() const;
-    void AddResultShapePlan() const;
+    void AddRowKindPlan() const;
     void AddOrderPlan() const;
     void AddDriverOrderPlan() const;
 

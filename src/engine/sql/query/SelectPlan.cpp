@@ -31,7 +31,7 @@ void TKarteiSelect::AddCannedResultPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     AddPlanSection(plan, SectionTitle);
     AddPlanParagraph(plan, "Result set will be canned");
-    AddResultShapePlan();
+    AddRowKindPlan();
     AddOrderPlan();
     if (!FQuery.MergeQueries.empty())
         AddPlanParagraph(plan, "Result set will be merged with another result set by the UNION, "
@@ -39,7 +39,7 @@ void TKarteiSelect::AddCannedResultPlan() const {
                                "a temporary index");
 }
 
-void TKarteiSelect::AddResultShapePlan() const {
+void TKarteiSelect::AddRowKindPlan() const {
     TKarteiPlan& plan = FQuery.Statement.Plan;
     switch (FRowKind) {
     case rkSingleRow:

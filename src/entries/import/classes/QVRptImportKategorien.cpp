@@ -131,7 +131,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::AddFormerLegsIfOcc
         teams += team[Teiln::IdNr].toInt();
     }
     TeilnDB.CancelRange();
-    const TVerluste verluste = LaeuferVerluste(Daten(), [&](int team, int lNr) {
+    const TVerluste verluste = LaeuferVerluste(WKOrArchivDaten(), [&](int team, int lNr) {
         const auto [leg, xtraNr] = SplitLNr(lNr);
         const bool stays = leg <= legs.AnzL && (xtraNr == 0 || legs.Xtra.contains(leg));
         return !stays && teams.contains(team);
@@ -188,7 +188,7 @@ void TQVRptImportKategorienForm::MoveMembersToKatNr(int from, int to) {
 // with the class. Skips the reserve class, whose teams only hold additional cards.
 void TQVRptImportKategorienForm::AfterImport() {
     TOLRptImportKatBaseForm::AfterImport();
-    TStaffelTables staffeln(Daten());
+    TStaffelTables staffeln(WKOrArchivDaten());
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
         TeilnDB.SetRange({katNr}, {katNr});

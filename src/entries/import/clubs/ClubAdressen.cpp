@@ -13,7 +13,7 @@ constexpr std::array<const char*, AdressFieldCount> AdressFields{
     Adress::Name, Adress::Vorname, Adress::Strasse, Adress::Zus, Adress::PLZ,
     Adress::Ort,  Adress::Tel,     Adress::Mobil,   Adress::Fax, Adress::EMail};
 
-QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
+QVariantList AllAdressIdNrs(TDataSet& table, const QStringList& fields) {
     QVariantList idNrs;
     for (TRecordReader record(table, fields); record.Next();) {
         for (int i = 0; i < fields.size(); ++i) {
@@ -150,9 +150,9 @@ void ImportClubAdressen(const TImportLine& line, int firstField, TDataSet& clubD
 // --- All of them ---
 
 QVariantList ClubAdressIdNrs(TDataSet& clubDB) {
-    return AdressIdNrs(clubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+    return AllAdressIdNrs(clubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
 }
 
 QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB) {
-    return AdressIdNrs(teilnStDB, {TeilnSt::AdressIdNr});
+    return AllAdressIdNrs(teilnStDB, {TeilnSt::AdressIdNr});
 }

@@ -44,7 +44,7 @@ void TQVRptMldImportStreckenForm::CloseTables() {
 }
 
 void TQVRptMldImportStreckenForm::InitImport() {
-    staffeln_.emplace(Daten());
+    staffeln_.emplace(WKOrArchivDaten());
     TeilnStAdrCounts = {};
     StartNrFehlerList = ChipNrFehlerList = {};
 }

@@ -182,7 +182,7 @@ void TRunnerWriter::ApplyListOrder() {
     }
 }
 
-void TRunnerWriter::AdjustTeamAndLogLosses() {
+void TRunnerWriter::AdjustTeamToKatAndLogLosses() {
     for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
         const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
         const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || AllowsXtras(leg));
@@ -197,7 +197,7 @@ void TRunnerWriter::AdjustTeamAndLogLosses() {
 
 void TRunnerWriter::AdjustTeamToKatAndListOrder() {
     ApplyListOrder(); // first, to free legs that will be deleted
-    AdjustTeamAndLogLosses();
+    AdjustTeamToKatAndLogLosses();
     ApplyListOrder(); // again, to use legs that were created
 }
 

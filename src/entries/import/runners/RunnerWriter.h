@@ -47,7 +47,7 @@ private:
     int FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const;
     bool NeedsReordering(const TRunners& stored) const;
     void ApplyListOrder();
-    void AdjustTeamAndLogLosses();
+    void AdjustTeamToKatAndLogLosses();
     int LastLeg() const;
     bool AllowsXtras(int leg) const;
     // Returns why the class has no place for the runner, or nullptr if it has one.

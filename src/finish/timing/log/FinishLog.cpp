@@ -399,7 +399,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     }
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
-        const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
+        const TLogRow* const storedTime = time.MayBeStored ? FindStoredTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
         // If another window has stored this time without a bib number, adds the number.
         const bool isFree =
@@ -417,7 +417,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         {.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
 }
 
-const TLogRow* TFinishLog::FindSameTime(const TLogRow& time) const {
+const TLogRow* TFinishLog::FindStoredTime(const TLogRow& time) const {
     const auto found = std::ranges::find_if(rows_, [&](const auto& entry) {
         return entry.second.Zeit == time.Zeit && entry.second.Lesezeit == time.Lesezeit;
     });
@@ -427,7 +427,7 @@ const TLogRow* TFinishLog::FindSameTime(const TLogRow& time) const {
 // A refused time is pending again once the reason for its refusal is gone.
 bool TFinishLog::IsPending(const TLogRow& row) const {
     if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
-        row.FCode == Teams.ComputeFCode(row)) {
+        row.FCode == Teams.ComputeLogFehler(row)) {
         return false;
     }
     // A correction may remove the leg's start for a moment. Until it is back, a time refused as too

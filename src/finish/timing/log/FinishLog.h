@@ -190,7 +190,7 @@ private:
     bool TryWithTeams(const std::function<void()>& work) noexcept;
     void OverwriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
-    const TLogRow* FindSameTime(const TLogRow& time) const;
+    const TLogRow* FindStoredTime(const TLogRow& time) const;
     bool IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners* timed) const;
     // Returns the row of the next runner if the two may have punched in the wrong order and a place
     // depends on it. Otherwise returns nullptr.

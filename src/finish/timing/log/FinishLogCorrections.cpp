@@ -68,7 +68,7 @@ static bool IsRunnerSettled(const TLogRow& row) {
 void TFinishLog::ReapplyOrClearFinish(TChange& change, std::vector<TLogRow>& cleared) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
-    row.FCode = Teams.ComputeFCode(row);
+    row.FCode = Teams.ComputeLogFehler(row);
     if (row.FCode == LogFehler::BeforeStart) {
         if (LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row)) {
             cleared.push_back(change.Before);
@@ -188,7 +188,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     }
     const auto isOutdated = [&](const TLogRow& row) {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
-               row.FCode != Teams.ComputeFCode(row) && IsOfRace(row);
+               row.FCode != Teams.ComputeLogFehler(row) && IsOfRace(row);
     };
     if (!ReadTeamIfReachable(startNr)) return;
     for (const auto& [leg, idNr] : rows) {

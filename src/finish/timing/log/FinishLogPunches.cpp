@@ -63,7 +63,7 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& asOf, bool ignores
 int TFinishLog::ZeitOrStempelZeit(const TLogRow& row) const {
     if (row.HasZeit()) return row.Zeit;
     return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
-           CreatePunchMatcher().ClockAhead(row).value_or(0);
+           CreatePunchMatcher().StationClockAhead(row).value_or(0);
 }
 
 // Includes any difference between the clocks that took the time and the punch.
@@ -85,7 +85,7 @@ int TFinishLog::PCClockAhead() const {
         const bool isDevices = row.ChipCnt & LogFlag::Device && row.FCode == LogFehler::None;
         if (!isDevices || row.StartNr <= 0 || !row.Lesezeit.isValid() || !IsOfRace(row)) continue;
         const QDateTime pcTime = row.Lesezeit.addMSecs(pcAhead);
-        const QTime arrival = pcTime.addSecs(race.ClockChangeOffset(pcTime)).time();
+        const QTime arrival = pcTime.addSecs(race.ClockChangeSeconds(pcTime)).time();
         differences.push_back(
             TimeOfDayDifference(row.Zeit + wk_.NullZeit, arrival.msecsSinceStartOfDay() / 10));
         const auto isAlike = [&](int other) {
@@ -132,7 +132,7 @@ void TFinishLog::AssignNearestXtraTimeToOwner(std::vector<TChipOwner>& owners,
                                               const TLogRow& punch) {
     const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(punch));
     if (!owner) return;
-    const int ahead = CreatePunchMatcher().ClockAhead(punch).value_or(0);
+    const int ahead = CreatePunchMatcher().StationClockAhead(punch).value_or(0);
     std::optional<TLogRow> nearestTime;
     int smallestDelay = LateForNumber;
     for (const auto& [idNr, row] : rows_) {
@@ -178,7 +178,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     AssignNearestXtraTimeToOwner(owners, row);
     bool isOwn = false;
     InTransaction([&] {
-        const int ahead = CreatePunchMatcher().ClockAhead(row).value_or(0);
+        const int ahead = CreatePunchMatcher().StationClockAhead(row).value_or(0);
         const TChipOwner* const owner = UpdateZieleAndFindOwnerAt(owners, ZeitOrStempelZeit(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOrStempelZeit(ownRow) < wentBack) return false;

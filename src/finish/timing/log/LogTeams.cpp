@@ -118,7 +118,7 @@ TLogTeams::TMarks TLogTeams::OpenAndReadChangeMarks() {
 
 // --- Results ---
 
-int TLogTeams::ComputeFCode(const TLogRow& row) const {
+int TLogTeams::ComputeLogFehler(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     if (!team) return LogFehler::UnknownStartNr;
     if (!team->Runner(row.LNr)) return LogFehler::UnknownLeg;
@@ -137,14 +137,14 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
 }
 
 // The finish may have been cut to any of these time formats.
-static bool MatchesFinish(const TLogRow& row, int finish) {
+static bool MatchesZielzeit(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
     });
 }
 
 bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
-    return MatchesFinish(row, LegFinish(row));
+    return MatchesZielzeit(row, LegFinish(row));
 }
 
 void TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
@@ -154,7 +154,7 @@ void TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {
     }
     if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0) row.LNr = split.Leg;
     Read(row.StartNr);
-    row.FCode = ComputeFCode(row);
+    row.FCode = ComputeLogFehler(row);
     if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return;
     if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isRunnerChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
@@ -178,7 +178,7 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
         row.ChipCnt |= LogFlag::WasNotStarted;
     }
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                              RememberAndCompleteResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
+                              RememberNCKenAndCompleteResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
     row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
@@ -187,10 +187,10 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
     Read(row.StartNr);
     if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
-    if (!MatchesFinish(row, stored.Wert)) return false;
+    if (!MatchesZielzeit(row, stored.Wert)) return false;
     const bool isRead = IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_);
     TLegResult result{.Ziel = Zeit::Keine};
-    if (isRead) result = RememberAndCompleteResult(teilnDB_, teilnStDB_, result);
+    if (isRead) result = RememberNCKenAndCompleteResult(teilnDB_, teilnStDB_, result);
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
     const bool wasAbsent = row.ChipCnt & LogFlag::WasNotStarted && stored.NCKen == Wertung::OK;
     if (wasAbsent && !isRead) {

@@ -42,7 +42,7 @@ public:
 
     const TRaceTeam* Find(int startNr) const;
     // Returns the error code (LogFehler) for a row with a bib number and a time.
-    int ComputeFCode(const TLogRow& row) const;
+    int ComputeLogFehler(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const;
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card

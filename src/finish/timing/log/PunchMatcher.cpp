@@ -402,7 +402,7 @@ const TLogRow* TPunchMatcher::LastMeasuredRow() const {
     return time == rows_.end() ? nullptr : &*time;
 }
 
-std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
+std::optional<int> TPunchMatcher::StationClockAhead(const TLogRow& punch) const {
     const TLogRow* const time = LastMeasuredRow();
     if (!time || !punch.StempelLesezeit.isValid()) return {};
     const qint64 way = time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10;

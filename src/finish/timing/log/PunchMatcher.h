@@ -39,7 +39,7 @@ public:
 
     // Returns by how much the station's clock is ahead of the clock that takes the times, or
     // std::nullopt if no time was taken yet. Assumes that times and punches arrive equally fast.
-    std::optional<int> ClockAhead(const TLogRow& punch) const;
+    std::optional<int> StationClockAhead(const TLogRow& punch) const;
 
     // Returns the changes that bring each punch into the row of its most probable time.
     std::vector<TRowChange> ComputeChanges() const;

@@ -146,7 +146,7 @@ protected:
     // Returns why this window can't use a SportIdent station with this mode, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
     // Returns whether the window uses the punches even of a station that is set up wrongly.
-    virtual bool NeedsStationPunches() const { return false; }
+    virtual bool UsesPunchesDespiteFehler() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
     // Errors go to the status line, because the user hasn't asked for the connection.

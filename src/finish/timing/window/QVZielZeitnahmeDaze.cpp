@@ -18,7 +18,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     rb_dazeTypETR = AddRadioButton(gb_DazeTiming, "rb_dazeTypETR", "ETR/RTR");
     rb_TimingDazetag->setChecked(true);
     for (TZNRadioButton* button : {rb_TimingDazetag, rb_dazeTypETR}) {
-        button->OnClick = [this] { StopAndSwitchTimingTyp(); };
+        button->OnClick = [this] { ApplyTimingTypChoice(); };
     }
     fld_UseETSTime1 = AddCheckbox(gb_DazeTiming, "fld_UseETSTime1", "Zeit = Kontakt geschlossen");
     FormSettings.Bind(fld_UseETSTime1, "UseETSTime1", true, objectName());
@@ -28,7 +28,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
         // The driver is missing if the user had chosen device types that can't be combined.
-        if (!ZeitnahmeTreiber) StopAndSwitchTimingTyp();
+        if (!ZeitnahmeTreiber) ApplyTimingTypChoice();
         ConnectZnDevice();
     };
     gb_ZnDevice->OnConnectNeeded = [this] { ConnectUnattended([this] { ConnectZnDevice(); }); };
@@ -115,7 +115,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTimeChoice() {
     }
 }
 
-void TQVZielZeitnahmeDazeForm::StopAndSwitchTimingTyp() {
+void TQVZielZeitnahmeDazeForm::ApplyTimingTypChoice() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
     if (daze && daze->dazeTyp == ChosenTimingDazeTyp()) return;
     const bool isFirst = !daze;

@@ -27,7 +27,7 @@ protected:
 
 private:
     int ChosenTimingDazeTyp() const;
-    void StopAndSwitchTimingTyp();
+    void ApplyTimingTypChoice();
     void ApplyETSTimeChoice();
     bool StopAndReportIfSameDevice();
     void StartZnLeseStation();

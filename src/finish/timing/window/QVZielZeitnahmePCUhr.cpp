@@ -110,7 +110,7 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
 
 // TimedFinish is the mode of stations with a light beam. If the beam has failed, their punches
 // still show which runners have arrived.
-bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
+bool TQVZielZeitnahmePCUhrForm::UsesPunchesDespiteFehler() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
@@ -126,7 +126,7 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
 // If an automatically connected device isn't a finish station, closes it: it is probably the card
 // reader, which another window needs.
 void TQVZielZeitnahmePCUhrForm::HandleDeviceFehler(const QString& text) {
-    if (IsConnectingUnattended() && !NeedsStationPunches()) return StopDevices();
+    if (IsConnectingUnattended() && !UsesPunchesDespiteFehler()) return StopDevices();
     TQVZielZeitnahmeBaseForm::HandleDeviceFehler(text);
 }
 

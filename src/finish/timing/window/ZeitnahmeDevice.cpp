@@ -83,7 +83,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     }
     StartReceiveOnly(); // before the box, so that no punch is lost while it is open
     if (fehler.isEmpty()) return;
-    if (NeedsStationPunches()) {
+    if (UsesPunchesDespiteFehler()) {
         gb_CSDevice->AcceptAndSaveDevice();
     } else if (gb_CSDevice->ReleaseIfReplacement()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
@@ -111,7 +111,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     FollowStationAndReadMissed(daten.Boardnumber);
     QDateTime stationZeit, pcZeit;
     treiber.Checktime(stationZeit, pcZeit, SIAccess::Direct, daten.IsBS7Posten);
-    const int correctOffset = TRaceDay(*AktWK()).ClockChangeOffset(pcZeit) * Zeit::Sekunde;
+    const int correctOffset = TRaceDay(*AktWK()).ClockChangeSeconds(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
         TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
     timesAhead_ = -log_.PCClockAhead(); // by earlier times; the clock may have been set since

@@ -82,7 +82,7 @@ private:
 
 } // namespace
 
-bool IsCurrentKeyFromTyping() {
+bool IsUserStillTyping() {
     return endsEntry;
 }
 

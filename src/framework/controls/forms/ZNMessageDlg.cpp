@@ -245,7 +245,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Enter:
     case Qt::Key_Space: {
         if (e->isAutoRepeat()) return true;
-        if (IsCurrentKeyFromTyping()) {
+        if (IsUserStillTyping()) {
             SystemBeep();
             return true;
         }
@@ -261,7 +261,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Down:
     case Qt::Key_Left:
     case Qt::Key_Right: // while the user is typing, these keys are ignored too
-        return IsCurrentKeyFromTyping();
+        return IsUserStillTyping();
     default:
         return false;
     }

@@ -24,11 +24,11 @@ TZNLabelEditorForm::TZNLabelEditorForm(QWidget* owner, TZNLabelLayout& layout)
                                      [this] { miSelectDefaultFontClick(); });
     miLayoutDef = AddBarItem("miLayoutDef", "Einstellungen", "Layout-Einstellungen aendern",
                              eiSettings, [this] { EditLayoutSettings(); });
-    BuildFieldMenu();
+    BuildFieldPopupMenu();
     FillDefListe();
 }
 
-void TZNLabelEditorForm::BuildFieldMenu() {
+void TZNLabelEditorForm::BuildFieldPopupMenu() {
     smLabelField = Named("smLabelField", new TZNSubMenu(this));
     TZNMenuPanel* const column = AddItemColumn(smLabelField);
     fld_DefListe = AddControl<TZNCombobox>(column, "fld_DefListe");

@@ -25,7 +25,7 @@ protected:
     void ShowFieldMenu(const TZNLabelField& field) override;
 
 private:
-    void BuildFieldMenu();
+    void BuildFieldPopupMenu();
     void FillDefListe();
     void UpdateLabelSize();
     void UpdateFieldMenu(const TZNLabelField& field);

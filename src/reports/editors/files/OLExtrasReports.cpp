@@ -123,15 +123,15 @@ void TOLExtrasReportsForm::DefineLayoutColumns() {
     view.AddBand({}, TickWidth);
     view.AddColumn({"DoUpdate", "Ausgewaehlt", TickWidth, cvShown, ftBoolean});
     view.AddColumn({"RecId", {}, 60, cvInternal, ftInteger});
-    AddSideColumns("Quell", "Quelle");
-    AddSideColumns("Ziel", "Ziel_Dest");
+    AddQuellOrZielColumns("Quell", "Quelle");
+    AddQuellOrZielColumns("Ziel", "Ziel_Dest");
     view.Column("QuellDatei").SetSortOrder(soAscending);
     view.OnEditValueChanged = [this](TZNGridColumn&) { UpdateCounts(); };
     view.OnColumnsChanged = [this] { SyncBands(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) { StyleCell(cell); };
 }
 
-void TOLExtrasReportsForm::AddSideColumns(const QString& side, const QString& caption) {
+void TOLExtrasReportsForm::AddQuellOrZielColumns(const QString& side, const QString& caption) {
     const int band = tvLayouts->AddBand(caption, SideWidth);
     for (const auto& def : SideColumns) {
         TZNGridColumn& column =

@@ -43,7 +43,7 @@ private:
     TLayoutVerzEdit* AddVerzEdit(QGridLayout* grid, int column, const char* name,
                                  const QString& caption);
     void DefineLayoutColumns();
-    void AddSideColumns(const QString& side, const QString& caption);
+    void AddQuellOrZielColumns(const QString& side, const QString& caption);
     void BuildBottomPanel();
     QString ReadVerzOrWarn(const char* key);
 

@@ -33,7 +33,7 @@ TZNReportEditorForm::TZNReportEditorForm(QWidget* owner, TZNReportWriter& report
     miSelectDefaultFont = AddBarItem("miSelectDefaultFont", "Vorgabe-Font",
                                      "Vorgabe-Font fuer den Bericht einstellen", eiFont,
                                      [this] { miSelectDefaultFontClick(); });
-    BuildLineMenu();
+    BuildColumnFormatMenu();
     BuildColumnsMenu();
 
     pnSize = Named("pnSize", new QWidget);
@@ -51,7 +51,7 @@ TZNReportEditorForm::TZNReportEditorForm(QWidget* owner, TZNReportWriter& report
     pnDruckerRand->setToolTip("Rechter Rand fuer den Drucker");
 }
 
-void TZNReportEditorForm::BuildLineMenu() {
+void TZNReportEditorForm::BuildColumnFormatMenu() {
     smReportLine = Named("smReportLine", new TZNSubMenu(this));
     TZNMenuPanel* const column = AddItemColumn(smReportLine);
     const auto separate = [&] { column->Items->addWidget(new TZNMenuSeparator(Qt::Vertical)); };

@@ -40,7 +40,7 @@ protected:
     void FocusLayout() override;
 
 private:
-    void BuildLineMenu();
+    void BuildColumnFormatMenu();
     void BuildColumnsMenu();
     void CreateLineEditor(int n);
     void UpdatePrinterMarker();

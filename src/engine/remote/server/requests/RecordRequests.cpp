@@ -117,7 +117,7 @@ struct TBlock {
     TKarteiBytes Bookmarks;
 };
 
-int UnpackBlockCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
+int UnpackRecordCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
     const std::int64_t count = request.Get<int>();
     CheckRequest(count >= 0 &&
                  count * (cursor.RecordSize() + cursor.BookmarkSize()) <= MaxUnsentBytes);
@@ -125,14 +125,14 @@ int UnpackBlockCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
 }
 
 TBlock UnpackBlock(TKarteiRequest& request, const TKarteiCursor& cursor) {
-    const int count = UnpackBlockCount(request, cursor);
+    const int count = UnpackRecordCount(request, cursor);
     return {count, UnpackBytes(request, count * cursor.RecordSize()),
             UnpackBytes(request, count * cursor.BookmarkSize())};
 }
 
 template <class TRead>
 void ReplyBlock(TKarteiRequest& request, TKarteiCursor& cursor, TRead read) {
-    int count = UnpackBlockCount(request, cursor);
+    int count = UnpackRecordCount(request, cursor);
     TKarteiBytes records(count * cursor.RecordSize()), bookmarks(count * cursor.BookmarkSize());
     const TStatus status = read(count, records.data(), bookmarks.data());
     records.resize(count * cursor.RecordSize());
@@ -159,7 +159,7 @@ void ReadBlockFromBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
                                bookmark.data(), request.Get<bool>()));
 }
 
-void RefreshBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RefreshRecordBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     TBlock block = UnpackBlock(request, cursor);
     cursor.RefreshRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
     request.Reply(StateOf(cursor), block.Records, block.Bookmarks);
@@ -188,7 +188,7 @@ TKarteiBytes UnpackParams(TKarteiRequest& request, const TKarteiCursor& cursor) 
 }
 
 template <auto Write>
-void WriteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+void AddOrUpdateRecordBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     TKarteiBytes record = UnpackRecord(request, cursor);
     TKarteiBytes bookmark = UnpackBytes(request, cursor.BookmarkSize());
     const int done =
@@ -196,7 +196,7 @@ void WriteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor), done, record, bookmark);
 }
 
-void DeleteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+void DeleteRecordBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     TBlock block = UnpackBlock(request, cursor);
     const int done =
         cursor.DeleteRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
@@ -243,10 +243,11 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_READLASTRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadLastRecordBlock>>},
     {REQUEST_READABSOLUTERECORDBLOCK, NoRight, RunOnOpenTable<ReadAbsoluteBlock>},
     {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlockFromBookmark>},
-    {REQUEST_REFRESHRECORDBLOCK, NoRight, RunOnOpenTable<RefreshBlock>},
-    {REQUEST_ADDRECORDBLOCK, drInsert, RunOnOpenTable<WriteBlock<&C::AddRecordBlock>>},
-    {REQUEST_UPDATERECORDBLOCK, drUpdate, RunOnOpenTable<WriteBlock<&C::UpdateRecordBlock>>},
-    {REQUEST_DELETERECORDBLOCK, drDelete, RunOnOpenTable<DeleteBlock>},
+    {REQUEST_REFRESHRECORDBLOCK, NoRight, RunOnOpenTable<RefreshRecordBlock>},
+    {REQUEST_ADDRECORDBLOCK, drInsert, RunOnOpenTable<AddOrUpdateRecordBlock<&C::AddRecordBlock>>},
+    {REQUEST_UPDATERECORDBLOCK, drUpdate,
+     RunOnOpenTable<AddOrUpdateRecordBlock<&C::UpdateRecordBlock>>},
+    {REQUEST_DELETERECORDBLOCK, drDelete, RunOnOpenTable<DeleteRecordBlock>},
     {REQUEST_LOCKTABLE, NoRight, RunOnOpenTable<LockTable>},
     {REQUEST_UNLOCKTABLE, NoRight, RunOnOpenTable<UnlockTable>},
     {REQUEST_UNLOCKRECORD, NoRight, RunOnOpenTable<UnlockRecord>},
