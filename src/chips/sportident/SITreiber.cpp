@@ -47,7 +47,8 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// Returns the bytes that the answer repeats. They show whether it answers an earlier command.
+// Returns the first bytes of `data`, which the answer to the command repeats. An answer with other
+// bytes belongs to an earlier command.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
@@ -114,9 +115,9 @@ void TSITreiber::HandlePortClosed() {
     state.IsCardRead = false;
     state.Access = 0;
     state.LostAddress = -1;
-    // If LastAddress is set, the next start reads the punches after this address from the station's
-    // memory. That is only wanted if a punch may be lost: punches made while the port is closed may
-    // be mere tests.
+    // If a punch may have been lost, keeps LastAddress: when the port is opened again, the driver
+    // reads the punches after this address from the station's memory. Otherwise clears LastAddress.
+    // Punches made while the port is closed aren't read then: they may be mere tests.
     if (!state.MayHaveLostPunch) state.LastAddress = -1;
 }
 
@@ -482,9 +483,9 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches that were lost between the last received punch and `address`. The request
-// includes lastAddress, which the station reported with the last received punch. Some stations
-// report the address after a punch, so a lost punch may be stored there.
+// Requests the punches that were lost between the last received punch and `address`. Begins at
+// lastAddress, the address that the station reported with the last received punch. Some stations
+// report the address of the next record instead, so a lost punch may be stored at lastAddress.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

@@ -28,9 +28,10 @@ public:
     // Stores the forking `kombi` for the runner at lNr, in all his records. If no map is printed
     // for him, stores it for the leg's first runner instead.
     //
-    // Extra runners without a forking of their own get the same forking as the leg's first runner.
-    // If this import hasn't stored a forking for the first runner yet, these extra runners get
-    // `kombi`.
+    // Also stores `kombi` for the leg's extra runners who have no forking of their own, in two
+    // cases:
+    // - The runner at lNr is the leg's first runner, or no map is printed for him.
+    // - This import hasn't stored a forking for the leg's first runner yet.
     void StoreAndShareKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner has two records: the leg's own and an extra runner's.

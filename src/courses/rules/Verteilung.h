@@ -11,11 +11,12 @@
 bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                    const TBahnDef& bahn);
 // Stores the forkings of teilnDB's current team. `texts` has a forking for each leg, from leg 1.
-// Each runner gets the forking of his leg, with two exceptions:
+// Each runner gets the forking of his leg, with these exceptions:
 //
-// - Some runners keep their own forking (KeepsOwnKombi).
-// - If the runners of a leg already have different forkings, runners without a forking stay without
-//   one. If this leg also has a result, all its forkings stay as they are.
+// - If KeepsOwnKombi() returns true for a runner, his forking doesn't change.
+// - If the runners of a leg have different forkings, a runner without a forking gets none.
+// - If the runners of a leg have different forkings and the leg has a result, none of these
+//   forkings changes.
 //
 // Call this inside a transaction, since it may throw halfway. Leaves teilnStDB filtered to the
 // team's runners.

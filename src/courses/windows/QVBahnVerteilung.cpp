@@ -210,9 +210,11 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, converts a variant's number or the name on its map to a text such as "#3". But
-// "3" is ambiguous if the map of variant 3 shows another number. Then returns "3" unchanged.
-// CheckAndConfirmKombis() rejects this text, and the user must type "#3" if he means variant 3.
+// In simple mode, converts a variant's number or the name on its map to a text such as "#3".
+// Returns an ambiguous text unchanged. CheckAndConfirmKombis() then rejects it, and the user must
+// type "#3" if he means variant 3. "3" is ambiguous in two cases:
+// - The maps of several variants show "3".
+// - No map shows "3", and the map of variant 3 shows another number.
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

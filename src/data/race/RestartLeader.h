@@ -22,15 +22,15 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leader's total that Add() found most often, or Zeit::Keine if it found none. On a
-    // tie, prefers a total found from a team that started first. Otherwise returns the total found
-    // last.
+    // Returns the leader's total that Add() calculated most often, or Zeit::Keine if it calculated
+    // none. On a tie, prefers a total calculated from a team that started at the beginning of the
+    // chasing start. If the tie remains, returns the total that was calculated last.
     int Gesamt() const { return gesamt_; }
 
 private:
     struct TVotes {
         int Teams = 0;
-        bool IsInFront = false; // a team with this total started first
+        bool IsInFront = false; // one of these teams started at restartZ_
         auto operator<=>(const TVotes&) const = default;
     };
 

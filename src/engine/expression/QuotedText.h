@@ -1,4 +1,4 @@
-// Quotes in the source texts of expressions and statements.
+// Functions for string literals in expressions and SQL statements.
 #pragma once
 
 #include <string>

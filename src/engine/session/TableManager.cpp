@@ -94,8 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Opens the data file within RunBetweenWrites(), which first undoes an unfinished write. Once
-    // the file is open exclusively, other PCs can't undo this write.
+    // The next PC that uses the folder undoes an interrupted write. But it can't do so while this
+    // PC has the data file open exclusively. So RunBetweenWrites() undoes such a write before the
+    // file is opened.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())

@@ -36,12 +36,14 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The last step gives the new data file its name. If a file with this name exists, either all
-    // steps were done, or it is still the old data file. If it is the old one, undo only the steps
-    // before the one that renames it.
+    // The last step gives the new data file its name. If a file with this name exists, there are
+    // two cases:
+    // - It is the new data file. Then all steps were done, and none is undone.
+    // - It is the old data file. Then the step that renames it wasn't done, and only the steps
+    //   before that step are undone.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = FindStepThatFrees(last.To, end);
-        if (end == FSteps.size() || !Exists(last.From)) return; // all steps were done
+        if (end == FSteps.size() || !Exists(last.From)) return;
     }
     while (end-- > 0)
         if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);

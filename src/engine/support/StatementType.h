@@ -41,8 +41,8 @@ constexpr bool IsTableStatement(TKarteiStatementType type) {
     return type >= sqCreateTable && type <= sqDropIndex;
 }
 
-// Returns the right that a server's user needs for the table that the statement changes; for a
-// SELECT, the table behind INTO. Tables that are only read need drRead.
+// Returns the right that a user of the server needs for the table that the statement changes. For a
+// SELECT, this is the table that it creates with INTO. Tables that are only read need drRead.
 constexpr TDatabaseRight RightFor(TKarteiStatementType type) {
     switch (type) {
     case sqSelect:

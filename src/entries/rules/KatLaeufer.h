@@ -24,8 +24,9 @@ inline constexpr char NeustartBerechnenText[] =
 QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 
-// Returns whether the team gets another course on a leg in the class `katNr`. Ignores legs whose
-// maps can't be printed yet. `stand` must contain the team in its former class.
+// Returns whether the team would run a different course on any leg if it moved to the class
+// `katNr`. Ignores legs whose maps can't be printed yet. `stand` must have been read before the
+// move.
 bool WouldRunOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
 // Returns a warning if moved teams have printed maps that aren't valid in the new class.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,

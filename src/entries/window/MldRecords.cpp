@@ -244,8 +244,8 @@ void TQVMldTeilnehmerForm::RefreshTeilnStAfterSave() {
     RefreshTeilnSt();
 }
 
-// If another PC has taken the number proposed to the new team, reports the new one, since users may
-// have written down the proposed one.
+// If another PC has taken the bib number that was proposed for a new team, shows the user which
+// number the team got instead. He may have written down the proposed one.
 void TQVMldTeilnehmerForm::ReportIfStartNrWasTaken() {
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(

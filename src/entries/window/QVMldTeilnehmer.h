@@ -205,8 +205,8 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // the team's fee, before the user types another one
-        // Whether the team has taken a vacant place in this edit. If so,
-        // SetFeeAndPaidForTakenPlace() has already run and doesn't mark the team as paid again.
+        // SetFeeAndPaidForTakenPlace() sets this when the team takes a vacant place, so that a
+        // second call doesn't mark the team as paid again.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -270,7 +270,7 @@ protected:
     void SetStartgeldFromKat();
     void AdjustStartgeldToKat(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
-    void SetFeeAndPaidForTakenPlace(); // for a team that takes a vacant place
+    void SetFeeAndPaidForTakenPlace();
 
     // --- What is paid: MldBezahlt.cpp ---
     // Returns the total costs of the focused team as it is stored, or 0 if it isn't marked as paid.

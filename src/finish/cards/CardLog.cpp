@@ -17,8 +17,8 @@ std::set<int> FindLogRecordIdNrs(TKarteiTable& log, const char* index, int value
     return entries;
 }
 
-// Moves the log to the entry that has the same card and the same run. Returns false if there is no
-// such entry.
+// Finds the log entry with the same card and run as `card`, and makes it the current record.
+// Returns false if there is none.
 static bool LocateLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindLogRecordIdNrs(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);

@@ -100,9 +100,9 @@ std::array<int, 2> LastPunchAndReadingTimes(const TQVWKDaten& wk, const TChipSat
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns the time of the first punch. But if another runner has run with the card before, the
-// first punch is his. Then returns `holderStart`. Such a card has two punches at the last control,
-// one of them before `holderStart`.
+// Returns the time of the first punch. If the last control was also punched before `holderStart`,
+// another runner has run with the card before. Then the first punch is his, so returns
+// `holderStart`.
 int BeginOfRun(const TChipSatz& card, int end, int holderStart) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();

@@ -50,8 +50,9 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // Writes the runners of earlier cards first. If the log has been emptied, the new entry may
-        // get an earlier card's RecordIdNr, and would later get that card's runner too.
+        // First writes the runners of earlier cards to their log entries, which are found by
+        // RecordIdNr. If the log has been emptied, the new entry may get the RecordIdNr of a
+        // deleted entry. It could then get the deleted entry's runner too.
         if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();

@@ -15,9 +15,10 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // If a night race has the date of its second day by mistake, its cards are read more than half
-    // a day before the zero time. EarliestRaceMoment() recognises such a card, since it was read
-    // before raceBegin_, and accepts its punches from before midnight.
+    // The race period begins at most half a day before the zero time. This helps if a night race
+    // has the wrong date. Example: the race begins on Friday at 22:00, but its date is Saturday. A
+    // card read on Saturday at 2:00 is then outside the race period, where punches from the last 12
+    // hours count. So the card's punches from Friday count too.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -100,7 +101,8 @@ QDateTime TRaceDay::EarliestRaceMoment(const QDateTime& read) const {
 
 // Returns the latest moment that a time without am or pm can mean. This is an hour after `read`,
 // since clocks may be fast. In a race of up to 24 hours, it is also at most 11 hours after the zero
-// time: if the zero time is 10:00, 9:55 must not mean 21:55.
+// time. So if the zero time is 10:00, a punch with the time 9:55 was made five minutes earlier, not
+// at 21:55.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -114,8 +116,9 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, read), read)) return true;
-    // The punch has only a weekday, no date. If it was read after the race, it may be from the week
-    // of the race, not only from the week before it was read.
+    // The punch has no date, only a weekday. So the check above assumes that it is at most a week
+    // old. If it was read after the race, it may be older. So also checks the last such weekday
+    // before the end of the race.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentAllowingFastClock(weekday, timeOfDay, end_), read);
 }

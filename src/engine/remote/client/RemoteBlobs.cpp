@@ -13,7 +13,8 @@ TKarteiBlobBuffer& TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_
                                                        bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
-    // Always asks for write access, because the client may write later without another request.
+    // Asks for write access even for reading, because the client may write later without another
+    // request. Only a copy doesn't need it.
     TKarteiBytes serverRecord = RecordForServer(record), content;
     Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), serverRecord,
          mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)

@@ -63,8 +63,9 @@ public:
     TKarteiLogRecord BuildLogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Returns the connection's socket. The caller must shut it down. If he also calls Release(), he
-    // must call it before the shutdown.
+    // Separates the session from its connection. Returns the connection's socket, which is still
+    // open, or null if there is no connection. The caller must shut down the socket. If he also
+    // calls Release(), he must do so before the shutdown.
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {}                // closes all that the client has open

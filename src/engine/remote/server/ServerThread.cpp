@@ -170,7 +170,8 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request,
                                             TAwaitedCallback awaitedCallback)
     -> std::optional<TReply> {
     if (request.Code == REQUEST_PING) return std::nullopt;
-    // The request that awaits the callback has locked the session.
+    // If another request is waiting for the client's answer to a callback, that request has already
+    // locked the session. So handles this request without locking the session again.
     if (awaitedCallback) return Dispatch(request, awaitedCallback);
     if (request.Code == REQUEST_CONNECTPARAMS || request.Code == REQUEST_RECONNECT)
         return HandleHandshake(request);
