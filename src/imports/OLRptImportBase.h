@@ -135,8 +135,8 @@ protected:
     TDataLines DataLines() const; // without the header
 
     // Returns whether `check` accepts at least one line of the file. If not, writes each line to
-    // the protocol, with the reason that `check` passed to Reject(). If `check` threw another
-    // exception, the reason is `reason`. Call this in AcceptFile().
+    // the protocol, with the reason that `check` passed to Reject(), or with `reason` if `check`
+    // threw an exception without calling Reject(). Call this in AcceptFile().
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
     // See TImportTables::EmptyTables. Call it before any other deletion.

@@ -152,7 +152,7 @@ private:
     // Work and report windows in the order of opening.
     std::vector<QPointer<QWidget>> forms_;
     QPointer<QWidget> justOpened_; // the last opened window, until the next click
-    // Other windows, hidden while the main window is minimised.
+    // The windows that were hidden when the main window was minimised.
     std::vector<QPointer<QWidget>> hiddenForms_;
     bool programEnds_ = false;  // the program ends because the settings can't be written
     bool isAsking_ = false;     // the windows are being asked whether they may close

@@ -7,8 +7,9 @@
 //     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
 // TeilnSt::Gesagt stores the result code that people have set for the runner. "N Ang" (not started)
-// is an exception: it is stored only in the result, and Gesagt keeps the former code. This code
-// counts again when the runner gets a finish, his card shows a run, or somebody sets "OK".
+// is an exception: it is stored only in the result, and Gesagt keeps the former code. The former
+// code counts again when it turns out that the runner has started: he gets a finish, his card shows
+// a run, or somebody sets "OK".
 #pragma once
 
 #include "data/rules/times/LegResult.h"

@@ -181,11 +181,12 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
 
 // Returns the latest time at which the runner can have started:
 // - his own start, if it is sure
-// - otherwise, the time when the first runner of the previous leg came back
-// - if all runners of the previous leg dropped out, the mass start or, if there is none, the time
-//   when the last of these runners came back
+// - otherwise, the time when the first of his team's runners on the previous leg came back
+// - if all his team's runners on the previous leg dropped out, the mass or chasing start or, if
+//   there is none, the time when the last of these runners came back
 //
-// If the mass start was earlier than this time, returns the mass start.
+// If the mass or chasing start was earlier than the time found in this way, returns the mass or
+// chasing start.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassOrChasingStartOf(laeufer);
     const int start = SureStartOf(laeufer);

@@ -168,8 +168,9 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, applies them. If the user typed the finish time, also aborts
-// the command, so that he checks the time. A time from the clock stays valid.
+// If the time settings have changed, applies them. If the user typed the finish time under the
+// former settings, also aborts the command, so that he checks this time. A time from the clock
+// stays valid.
 void TRunnerEntryForm::ApplyNewSettingsAndAbortIfTyped() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

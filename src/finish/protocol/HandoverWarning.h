@@ -3,8 +3,11 @@
 
 #include "data/race/RaceLegs.h"
 
-// Returns a translated warning about the start of the runner with this lNr, or an empty text. Warns
-// if the previous runner has no finish or finished after `ziel`, or if the chasing start isn't
-// calculated. Doesn't warn if the team has already dropped out or the runner didn't start. `ziel`
-// is the runner's finish or Zeit::Keine.
+// Returns a translated warning if the start of the runner with this lNr is missing or wrong,
+// otherwise an empty text. `ziel` is this runner's finish, or Zeit::Keine. Warns in these cases:
+// - The previous runner has no finish, although the team hasn't dropped out.
+// - The previous runner finished after `ziel`.
+// - The runner's chasing start isn't calculated yet.
+//
+// Doesn't warn if the runner didn't start.
 QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel);

@@ -24,10 +24,13 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
     }
 }
 
-// The folder's clock may be years off, so keeps only the remainder of the difference after division
-// by Period. If the remainder is about half a Period, it may be positive on one PC and negative on
-// another, and the PCs would disagree. Clocks are often wrong by the offset of a time zone, so half
-// a Period must not be such an offset.
+// The folder's clock may be years off, but times must not move by years. So stores only the
+// remainder of the difference after division by Period. PCs still agree on the time: if their
+// clocks are minutes apart, their remainders differ by the same minutes.
+//
+// If the difference is about half a Period, the remainder may be positive on one PC and negative on
+// another. Clocks are often wrong by the offset of a time zone, so half a Period must not be such
+// an offset.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

@@ -1,4 +1,4 @@
-// Finds texts that are missing in the text table.
+// Finds texts of the program that have no translation.
 #pragma once
 
 #include <QString>

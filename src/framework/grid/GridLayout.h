@@ -24,8 +24,8 @@ void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name)
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
 // Store and restore the layouts of all views of a grid. newRelDate is the date of the grid's
-// current design. ReadGridLayout() ignores stored layouts with another date. In oldRelDate, it
-// returns the date that you pass to WriteGridLayout().
+// current design. ReadGridLayout() ignores stored layouts with another date. It sets oldRelDate:
+// pass this value to WriteGridLayout() later.
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

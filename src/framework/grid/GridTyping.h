@@ -47,8 +47,8 @@ public:
     bool Validate() override { return AcceptInput(); }
     void SelectAll() override { this->selectAll(); }
 
-    // Left at the start of the text and Right at its end leave the cell. If all text is selected,
-    // both do.
+    // The Left key at the start of the text and the Right key at its end leave the cell. If all
+    // text is selected, both keys leave the cell.
     bool WantsKey(const QKeyEvent& key) const override {
         const bool isAll = IsAllMarked();
         const bool marks = key.modifiers() & Qt::ShiftModifier;

@@ -177,9 +177,9 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. The focus follows if the dataset agrees.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // If another PC deletes the focused record, another record takes its place. If the user has
-    // typed since then, he hasn't noticed, and the record to which he moves now isn't the one that
-    // he expects. So typing is refused there.
+    // If another PC deletes the focused record, another record takes its place. A user who goes on
+    // typing hasn't noticed this. If he then moves to another record, it isn't the one that he
+    // expects, so the grid refuses his typing in that record.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     MarkFocusedRecordAsSeen();
     CommitCellOrAbort();

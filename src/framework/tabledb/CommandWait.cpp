@@ -33,8 +33,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     other.Open();
     if (wanted.IsEmpty()) return false;
     // If `table` is inserting a record, or if the lock failed in another table, we don't know which
-    // record is locked. Then waits until one of the first two records of the locked table can be
-    // locked.
+    // record is locked. Then waits until the first or second record of the locked table can be
+    // locked: this shows that the table as a whole isn't locked any more.
     const bool isRecordUnknown = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isRecordUnknown && !wanted.Locate(key.FieldName(), key.Value())) return false;
@@ -42,8 +42,8 @@ bool WaitUntilRecordLockable(TKarteiTable& table, const EKarteiEngineError& erro
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanLockRecord(wanted)) return true;
-        // If the other record can be locked, tries the wanted record again, since the table may
-        // have been unlocked after the attempt above.
+        // If the other record can be locked, the table as a whole isn't locked now. It may have
+        // been unlocked after the attempt above, so tries the wanted record again.
         if (CanLockRecord(other)) return isRecordUnknown || CanLockRecord(wanted);
     }
     return false;

@@ -88,8 +88,8 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts receiving punches before the message box below, which appears if no server is set.
-    // Otherwise, punches would have to wait until the user closes the box.
+    // Starts receiving punches first. The code below may show a message box about a missing server,
+    // and punches would have to wait until the user closes it.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
     // Shows no message box if the server doesn't answer. After a crash, a message box would keep

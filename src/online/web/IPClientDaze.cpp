@@ -109,8 +109,9 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // When the service sent this answer, it had already received the newest punch of all units. So
-    // none of this unit's punches before the time of that newest punch is missing.
+    // When the service sent this answer, it already had the newest punch that we know from any
+    // unit. So the answer has all punches of this unit up to the time of that punch, and later
+    // requests needn't ask for them again.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -25,7 +25,7 @@ std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, doub
     const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
     const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
     std::vector<TLineText> texts;
-    // Each field ends with a TAB. The line of a message may have none.
+    // Each field ends with a TAB. A line without columns may have no TAB.
     qsizetype start = 0;
     for (int i = 0; i < liste.Count() && start < zeile.Zeilentext.size(); ++i) {
         qsizetype end = zeile.Zeilentext.indexOf('\t', start);
@@ -41,8 +41,8 @@ std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, doub
             hasColumns ? GetColumnFont(column) : GetMessageFont(column), fieldStyles | styles);
         TSpan span = GetSpan(column);
         if (!hasColumns) {
-            // Fields of a message may extend to the right edge. The first one begins at the left
-            // edge.
+            // In a line without columns, fields may extend to the right edge, and the first field
+            // begins at the left edge.
             if (i == 0) span.Left = 0;
             span.Width = width - span.Left;
         }

@@ -67,8 +67,9 @@ public:
     void CreateOrReplaceCfgDB() const;
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes the members to the link's table. If no member has changed, keeps the table, which
-    // another PC may have changed. If there is no table, sets the members to their defaults.
+    // Writes this object's settings to the link's table. If no setting has changed, leaves the
+    // table alone, because another PC may have changed it. If there is no table, resets the
+    // settings to their defaults.
     void WriteOrResetCfg();
 
     // --- Windows ---

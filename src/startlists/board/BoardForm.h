@@ -1,5 +1,7 @@
-// Base of the work windows that show classes on a board, with a list on the right and a panel
-// below. The grids aren't editable. TTimeBoardForm adds the editing of times.
+// Base of the work windows that show classes on a board. The board has a column for each time, with
+// a cell for each class or leg. To its right is a list, and below is a panel. Neither the board nor
+// the list can be edited. The derived TTimeBoardForm lets the user change times in the panel or by
+// dragging classes.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -36,8 +36,8 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call it after the start of the current class has moved by `by`.
 void ShiftNeustartsOfKat(TKarteiTable& katDB, int by);
-// Moves the chasing starts at `formerZeit` to `newZeit` in all classes, without checking their
-// order.
+// Moves the chasing starts at `formerZeit` to `newZeit` in all classes. Doesn't check whether the
+// chasing starts of a class are still in the order of its legs.
 void MoveNeustartsAt(const TKarteiTable& katDB, int formerZeit, int newZeit,
                      TFollowingStarts notstart = TFollowingStarts::Stay);
 

@@ -13,7 +13,7 @@ struct TKarteiColumn {
     kartei::TKarteiNumbering Numbering;
 
     QVariant Value(kartei::TKarteiCursor& cursor, std::uint8_t* record) const;
-    // `value` must be a result of ToFieldValue. Release the record's BLOB handles after storing it.
+    // `value` must be a result of ToFieldValue. After storing the record, release its BLOB handles.
     void SetValue(kartei::TKarteiCursor& cursor, std::uint8_t* record, const QVariant& value) const;
 
 private:

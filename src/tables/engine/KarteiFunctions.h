@@ -46,7 +46,8 @@ private:
 
 class TKarteiFunction {
 public:
-    // Must be the first member, so that a refused assignment throws before it changes anything.
+    // Must be the first member: assigning it can throw, and then the other members are still
+    // unchanged.
     TKarteiFunctionParams Params;
 
     const QString& Name() const { return name_; }

@@ -46,8 +46,8 @@ public:
     // Returns one of the cursor's two record objects: fnStored for triggers, with the table's
     // stored fields; fnCursor for cached updates, with the cursor's fields.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
-    // Makes this object show `record` until the returned guard is destroyed. oldRecord has the
-    // values before the change, and may be nullptr.
+    // Makes this object give access to `record` until the returned guard is destroyed. `oldRecord`
+    // has the values before the edit, and may be nullptr.
     [[nodiscard]] auto Show(int recordNumber, void* record, void* oldRecord, bool isEditing) {
         const TShown former = Exchange({recordNumber, static_cast<std::uint8_t*>(record),
                                         static_cast<std::uint8_t*>(oldRecord), isEditing});

@@ -231,8 +231,8 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOtherWindows() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Gives the other window this device. The device selected there may be the wrong one,
-            // such as the card reader.
+            // Selects this window's device in the other timing window, if the device is free. The
+            // device selected there until now may be the wrong one, such as the card reader.
             if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }

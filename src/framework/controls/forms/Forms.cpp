@@ -123,9 +123,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form closes, the window that is active now becomes active again. If no window is
-    // active, or only the main window, the owner becomes active instead: when another dialog has
-    // just closed, the owner may not be active yet.
+    // When this form closes, the window that is active now becomes active again. But if another
+    // dialog has just closed, its owner may not be active yet: then no window is active, or only
+    // the main window. In this case, this form's owner becomes active instead.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -57,9 +57,8 @@ struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 // A new work window has become visible. Sent, not posted.
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
-// Closes the receiver's open sub-menus. If the receiver is the main window, also closes those of
-// the active window. If `ofInactiveWindows` is true, the main window instead closes the sub-menus
-// of all windows that aren't active.
+// Closes the receiver's open sub-menus. The main window also closes those of the active window or,
+// if `ofInactiveWindows` is true, those of all windows that aren't active.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     explicit TCloseSubMenusMsg(bool ofInactiveWindows = false)
         : OfInactiveWindows(ofInactiveWindows) {}
