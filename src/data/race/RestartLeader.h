@@ -22,9 +22,11 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the leader's total that Add() calculated most often, or Zeit::Keine if it calculated
-    // none. On a tie, prefers a total calculated from a team that started at the beginning of the
-    // chasing start. If the tie remains, returns the total that was calculated last.
+    // Each team's start time yields a total for the leader. Corrected results can make these totals
+    // differ. Returns the total that most teams yield, or Zeit::Keine if there is none.
+    //
+    // If two totals are equally frequent, returns the one from a team that started at the beginning
+    // of the chasing start, or else the one that was calculated last.
     int Gesamt() const { return gesamt_; }
 
 private:

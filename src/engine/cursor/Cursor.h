@@ -811,12 +811,12 @@ private:
     const TKarteiIndexKeys* FActiveKeys = &FNaturalOrder;
     mutable std::array<std::unique_ptr<TKarteiIndexKeys>, IndexDefinitionCount> FIndexKeys;
 
-    // The position. The leaf page is fetched anew for every move, since the tree may have changed.
+    // The cursor's position.
     bool FBOF = false;
     bool FEOF = false;
     int FSequenceNumber = 0;  // in the whole index; 0 when there is no current key
     int FCurRecordNumber = 0; // in the data file
-    int FCurrentPage = 0;     // the current key's leaf
+    int FCurrentPage = 0;     // page number of the current key's leaf
     int FCurKeyCounter = 0;   // the current key's place in the leaf
     int FPlaceStamp = 0;      // LastIndexUpdateStamp() when the place was stored
     // The direction in which the cursor has moved to a neighbour, because another user has deleted

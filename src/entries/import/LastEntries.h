@@ -10,9 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. Teams of the last import get their former numbers
-    // back, since some programs number teams anew each day. Their former runners are added to
-    // RunnerKeys.
+    // `lines` are the teams of the list being imported. If a team was also in an earlier import, it
+    // gets its former number back, since some programs number teams anew each day. The runners that
+    // the team had in that import are added to its RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

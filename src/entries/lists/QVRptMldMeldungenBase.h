@@ -50,8 +50,8 @@ protected:
     // Writes the header and teams of a class or club, or nothing if there are no lines.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
     static QString WithCount(const QString& name, const TMldStaffeln& staffeln); // "H21  (24)"
-    // Writes the team's line and, if they are shown, its runners. In the list of rented cards
-    // writes only the runners. `lfdNr` is the line's number in the list, or 0 for none.
+    // Writes the team's line, and its runners if the list shows them. The list of rented cards gets
+    // only the runners. `lfdNr` is the line's number in the list, or 0 for none.
     void WriteStaffel(const TMldStaffel& staffel, int lfdNr);
     virtual void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr);
 

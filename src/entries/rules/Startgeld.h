@@ -46,9 +46,11 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 
 // Returns what a team that paid `fee` in the class `von` pays in the class `nach`:
 //
-// - if `fee` is a regular fee of `von`, the same kind of fee of `nach`;
-// - otherwise, if `fee` is 0 or `von` has no FirstFee, `fee`;
-// - otherwise `fee` plus the difference between the FirstFee of both classes.
+// - the same kind of fee of `nach`, if `fee` is a regular fee of `von`;
+// - otherwise the unchanged `fee`, if it is 0 or `von` has no FirstFee;
+// - otherwise `fee` + nach.FirstFee - von.FirstFee.
+//
+// If `fee` is regular both with and without the surcharge, prefersZuschlag decides which is meant.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool prefersZuschlag);
 

@@ -83,8 +83,9 @@ QString MoveToPlaceWithMapIfNeeded(TTableCursor& runners, int runner, bool hasLe
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = FilterTeamAndReadKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Returns whether the place has a result. The regular runner has the leg's result
-    // (hasLegResult). An extra runner's own result is in his record.
+    // Returns whether the runner in this place of the team has a result. If the leg has no result,
+    // no runner has one. Otherwise the regular runner has one, and an extra runner's record shows
+    // whether he has one.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);

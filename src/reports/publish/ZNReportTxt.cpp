@@ -88,8 +88,8 @@ void TZNReportTxt::Print() {
     const std::vector<TReportZeile> zeilen = ReportWriter.ZeilenListe;
     TTextWriter file(ReportWriter.TXTFilename, teAnsi);
     if (ReportWriter.PublishUniqueFileNames) {
-        // Creates an empty file without the time stamp in its name, so that the file dialog offers
-        // this name again.
+        // The report is written to a file with a time stamp in its name. Also creates an empty file
+        // without the time stamp, so that the file dialog lists the plain name.
         if (!QFileInfo::exists(PathAsOnDisk(file.FileName))) file.Save();
         file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
     }

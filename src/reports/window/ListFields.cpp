@@ -85,7 +85,7 @@ void TListFields::Add(const std::vector<TListField>& fields) {
     }
 }
 
-// Passes on the fields of a group, except those that the list also has outside groups.
+// Passes on the fields of a group, except those that also exist in the list outside of its groups.
 class TListFields::TGroupFieldFilter : public ILabelFieldDefs, public ILabelFields {
 public:
     TGroupFieldFilter(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}

@@ -49,7 +49,7 @@ protected:
     // Makes the window open, refresh and close the table. The table's event handlers must not show
     // messages.
     void AddTable(TKarteiTable& table, const QString& tableName);
-    // Shows an error of the table engine, then aborts.
+    // Runs `change`. If the table engine fails, shows its error and throws EAbort.
     void RunOrAbort(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty if there is no time

@@ -7,7 +7,8 @@
 
 class TStartPlanListForm : public TListForm {
 protected:
-    // The selection shows ownColumn between the names and the type of the class.
+    // The list in which the user selects classes shows ownColumn between the class's names and its
+    // type.
     TStartPlanListForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TGridColumnDef& ownColumn);
 

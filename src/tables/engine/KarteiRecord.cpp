@@ -34,7 +34,8 @@ private:
     TKarteiRecord& owner_;
 };
 
-// A store of a single record. Moving and storing do nothing.
+// Gives a dataset a single record that is only in memory. Moving to another record and posting do
+// nothing.
 class TKarteiRecord::TStore : public TRecordStore {
 public:
     explicit TStore(TKarteiRecord& owner) : owner_(owner) {}

@@ -37,7 +37,8 @@ public:
     // Sets the parameters of all statements by name. If the first statement contains none of the
     // names, sets them by position.
     void SetParams(const TKarteiParams& params);
-    // Creates Params from the SQL text. Parameters whose names existed before keep their values.
+    // If true, a new SQL text creates Params anew. Parameters whose names existed before keep their
+    // values.
     bool ParamCheck = true;
 
     // Parameters without a value get it from the master's fields of the same names. An open query

@@ -91,9 +91,9 @@ void TStartNrKombis::RestoreKombisOfStartNrs() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // Skips a team that keeps its own forkings. CopyKombisAndXtraPlaces() finds the runners
-            // by their map numbers, which change when a runner is removed. So it could give the
-            // forkings to the wrong runners.
+            // Skips a team that keeps its own forkings, unless all its places were empty. Copying
+            // could give the forkings to the wrong runners: it finds runners by their map numbers,
+            // which change when a runner is removed. An empty team had no runner to remove.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If there is no `source`, deletes the team's forkings: another team has them now.

@@ -51,7 +51,8 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& asOf, bool ignores
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > asOf)) continue;
-        // Skips punches of runners who had already finished: they need no time.
+        // Skips a punch that needs no time, because its runner had already finished. Such a row has
+        // neither a time nor an error code.
         if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
         times += row.IsMeasured();

@@ -64,8 +64,8 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// Returns whether the runner has finished. If `runner` may be any runner of the leg, returns
-// whether all have finished.
+// Returns whether the runner has finished. If the leg has extra runners and `runner` doesn't say
+// which one is meant, returns whether all runners of the leg have finished.
 bool TQVZielZeitnahmeBaseForm::HaveAllPossibleRunnersFinished(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);

@@ -208,11 +208,12 @@ void TReportLineColumns::SetFontToSelectedColumns(const std::optional<TZNFont>& 
     for (auto* column : SelectedColumns()) column->Label.Font = font;
 }
 
-// Doesn't store the column's own name as a caption, so that the caption is still translated.
+// If `text` is only the column's field name, stores no text. The column then shows its default
+// caption, which is translated.
 void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
     for (auto* column : SelectedColumns()) {
-        const bool isOwn = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;
-        column->Label.LabelText = isOwn ? text : QString();
+        const bool isCustom = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;
+        column->Label.LabelText = isCustom ? text : QString();
         column->Label.Caption = column->Label.GetDisplayText();
     }
 }
