@@ -26,10 +26,8 @@ TQVWKDaten::TChipDialogResult EditChipOptions(QWidget* owner, const TZNGraphicBu
     return {caption, dialog && dialog->DoCheckFps};
 }
 
-std::optional<TStempelZeiten::TCardZiel> RecomputeCardZiel(TChipSatz& chip, TKarteiTable& chipDB,
-                                                           int start, int ziel, bool store,
-                                                           const TChipOptions& former) {
-    if (!chip.ReadFromDB(chipDB)) return std::nullopt;
+TStempelZeiten::TCardZiel RecomputeCardZiel(TChipSatz& chip, TKarteiTable& chipDB, int start,
+                                            int ziel, bool store, const TChipOptions& former) {
     TChipSatz formerChip = chip;
     formerChip.ChipOptions = former;
     formerChip.SetStartZiel(start, ziel);
@@ -40,15 +38,17 @@ std::optional<TStempelZeiten::TCardZiel> RecomputeCardZiel(TChipSatz& chip, TKar
     if (isChanged && store) chip.WriteToDB(chipDB, false);
     chip.SetStartZiel(start, ziel);
     chip.GetIstStartZiel(start, ziel);
-    return TStempelZeiten::TCardZiel{ziel, isChanged, formerChip.Ziel};
+    return {ziel, isChanged, formerChip.Ziel};
 }
 
 void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
     chipDB.Open();
     TChipSatz chip(wk);
-    const auto readCard = [&](int teilnSt, int start, int ziel, bool store) {
+    const auto readCard = [&](int teilnSt, int start, int ziel,
+                              bool store) -> std::optional<TStempelZeiten::TCardZiel> {
         chip.IdNr = teilnSt;
+        if (!chip.ReadFromDB(chipDB)) return std::nullopt;
         return RecomputeCardZiel(chip, chipDB, start, ziel, store, former);
     };
     TStempelZeiten zeiten(wk, readCard, former);
