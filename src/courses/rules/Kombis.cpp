@@ -65,9 +65,9 @@ QString StoredKombiText(const TKombi& kombi) {
     return FormatKombi(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
-TKombi ParseValidKombi(const QString& text) {
-    if (!text.startsWith(SimpleMark)) return {text};
-    return {VarName(1), std::max(1, ParseSimpleKombi(text))};
+TKombi ParseValidKombi(const QString& validText) {
+    if (!validText.startsWith(SimpleMark)) return {validText};
+    return {VarName(1), std::max(1, ParseSimpleKombi(validText))};
 }
 
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn) {

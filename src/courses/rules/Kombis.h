@@ -18,7 +18,7 @@ QString FormatKombi(const TKombi& kombi); // without the imported name
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his forking.
 QString StoredKombiText(const TKombi& kombi);
-TKombi ParseValidKombi(const QString& text);
+TKombi ParseValidKombi(const QString& validText);
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);

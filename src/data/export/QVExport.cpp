@@ -131,11 +131,11 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
 
 int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
                          const std::function<void(const TTeilnStZeile& runner)>& work,
-                         bool listsAllPlaces) {
+                         bool listsEmptyXtraPlaces) {
     teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();
-    const TTeilnStListe runners = SortTeilnstDB(teilnStDB, listsAllPlaces);
+    const TTeilnStListe runners = SortTeilnstDB(teilnStDB, listsEmptyXtraPlaces);
     for (const TTeilnStZeile& runner : runners) {
         if (teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }

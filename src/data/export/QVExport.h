@@ -67,7 +67,7 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
 
 // Calls `work` for each runner of the team who appears in lists, with his record as the current one
 // of TeilnStDB. Returns the number of runners. Afterwards, TeilnStDB shows only this team.
-// SortTeilnstDB explains listsAllPlaces.
+// SortTeilnstDB explains listsEmptyXtraPlaces.
 int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
                          const std::function<void(const TTeilnStZeile& runner)>& work,
-                         bool listsAllPlaces = false);
+                         bool listsEmptyXtraPlaces = false);

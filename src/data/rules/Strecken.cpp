@@ -436,10 +436,10 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 // --- Lists ---
 
 static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners,
-                                            bool listsAllPlaces) {
+                                            bool listsEmptyXtraPlaces) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     std::vector<const TRaceRunner*> listed;
-    if (listsAllPlaces) {
+    if (listsEmptyXtraPlaces) {
         for (const TRaceRunner& runner : runners) listed.push_back(&runner);
     } else {
         listed = ListedRunners(runners);
@@ -454,8 +454,8 @@ static TTeilnStListe BuildPrintedRunnerList(std::vector<TRaceRunner>& runners,
     return list;
 }
 
-std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
-                                                 const std::function<bool(int)>& listsAllPlaces) {
+std::map<int, TTeilnStListe>
+SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int)>& listsEmptyXtraPlaces) {
     std::map<int, std::vector<TRaceRunner>> byTeam;
     for (TRecordReader record(teilnStDB); record.Next();) {
         TRaceRunner& runner = byTeam[record[TeilnSt::StIdNr].toInt()].emplace_back();
@@ -469,14 +469,15 @@ std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
     }
     std::map<int, TTeilnStListe> lists;
     for (auto& [team, runners] : byTeam) {
-        lists[team] = BuildPrintedRunnerList(runners, listsAllPlaces && listsAllPlaces(team));
+        lists[team] =
+            BuildPrintedRunnerList(runners, listsEmptyXtraPlaces && listsEmptyXtraPlaces(team));
     }
     return lists;
 }
 
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces) {
-    const std::map<int, TTeilnStListe> lists =
-        SortedRunnersByTeam(teilnStDB, [listsAllPlaces](int) { return listsAllPlaces; });
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsEmptyXtraPlaces) {
+    const std::map<int, TTeilnStListe> lists = SortedRunnersByTeam(
+        teilnStDB, [listsEmptyXtraPlaces](int) { return listsEmptyXtraPlaces; });
     return lists.empty() ? TTeilnStListe() : lists.begin()->second;
 }
 

@@ -102,12 +102,13 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// For a vacant team, set listsAllPlaces to include empty places for extra runners. These places
-// need maps, since another team may take the start place.
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
+// For a vacant team, set listsEmptyXtraPlaces to include empty places for extra runners. These
+// places need maps, since another team may take the start place.
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsEmptyXtraPlaces = false);
 // Returns each team's runners, sorted as by SortTeilnstDB().
 std::map<int, TTeilnStListe>
-SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& listsAllPlaces = {});
+SortedRunnersByTeam(TDataSet& teilnStDB,
+                    const std::function<bool(int team)>& listsEmptyXtraPlaces = {});
 
 // Returns the text of an error code of the finish log, including those of relays.
 QString GetZeitnahmeFehlerTextQV(int fCode);

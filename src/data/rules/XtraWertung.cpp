@@ -148,8 +148,9 @@ bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
     return false;
 }
 
-int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB) {
-    if (!teilnStDB.Locate(TeilnSt::IdNr, idNr)) return -1;
+int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int formerIdNr,
+                                  TKarteiTable& teilnStDB) {
+    if (!teilnStDB.Locate(TeilnSt::IdNr, formerIdNr)) return -1;
     LocateRunnerAgain(laeufer, teilnStDB);
     return RunnerIdNrOf(teilnStDB);
 }

@@ -32,6 +32,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // to the one that counts for the team. Returns false if no runner of the leg has this name and card
 // number.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Finds the runner who had the IdNr `idNr` before PromoteBestRunner(). Moves teilnStDB to him, and
-// returns his present IdNr. Returns -1 if he was deleted.
-int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);
+// Finds the runner who had the IdNr `formerIdNr` before PromoteBestRunner(). Moves teilnStDB to
+// him, and returns his present IdNr. Returns -1 if he was deleted.
+int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int formerIdNr,
+                                  TKarteiTable& teilnStDB);

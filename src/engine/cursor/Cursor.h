@@ -724,11 +724,11 @@ private:
                            TWrite write);
     void CopyToScratchRecord(const std::uint8_t* record);
     void CopyScratchToCurrent();
-    void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& isStoring);
+    void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& canRetry);
     void UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
-                      bool isLocked, bool& isStoring);
+                      bool isLocked, bool& canRetry);
     void EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter,
-                     bool& isStoring);
+                     bool& canRetry);
     void RepositionAfterUpdate(int recordNumber, const std::uint8_t* oldRecord);
     template <class TUndo>
     auto UndoOnFailure(TUndo undo);
@@ -764,7 +764,7 @@ private:
     virtual void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                           bool suppressKeyViolation);
     template <class TChange, class TAfterChange>
-    void ChangeIndexes(int indexPosToShow, TChange change, TAfterChange afterChange);
+    void ChangeIndexes(int indexPosToSelect, TChange change, TAfterChange afterChange);
     void ConfirmDuplicateRemoval(int indexPos, std::size_t count);
     void DeleteDuplicateRecords(int indexPos, const std::vector<int>& recordNumbers);
     void ResetToIndex(int indexPos);

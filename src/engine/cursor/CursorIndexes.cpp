@@ -78,12 +78,12 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
 // Runs `change`, writes the index file, and runs `afterChange`. Restores the file if `change` or
 // writing fails.
 template <class TChange, class TAfterChange>
-void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TAfterChange afterChange) {
+void TKarteiCursor::ChangeIndexes(int indexPosToSelect, TChange change, TAfterChange afterChange) {
     CheckTransaction();
     CheckExclusive();
     CheckNotReadOnly();
     PrivateCopy = {}; // its indexes are out of date
-    TKarteiScopeGuard show([&] { ResetToIndex(indexPosToShow); });
+    TKarteiScopeGuard reset([&] { ResetToIndex(indexPosToSelect); });
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {
         bool keepChange = false;
@@ -96,7 +96,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TAfterChan
         keepChange = true;
         afterChange();
     }
-    show.Run();
+    reset.Run();
 }
 
 void TKarteiCursor::ResetToIndex(int indexPos) {

@@ -252,11 +252,11 @@ template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {
     for (;;) {
-        bool isStoring = false;
+        bool canRetry = false;
         try {
-            return write(isStoring);
+            return write(canRetry);
         } catch (const std::exception& e) {
-            if (SuppressTriggers || !isStoring) throw;
+            if (SuppressTriggers || !canRetry) throw;
             const TKarteiErrorResponse response =
                 Engine().Error(type, FDatabaseManager, *this, recordNumber, record, e);
             if (response == daAbort) Abort();
@@ -281,16 +281,16 @@ void TKarteiCursor::CopyScratchToCurrent() {
 
 void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
     CheckNotReadOnly();
-    WriteOrAskToRetry(etInsertError, -1, record, [&](bool& isStoring) {
+    WriteOrAskToRetry(etInsertError, -1, record, [&](bool& canRetry) {
         ForgetEditedRecord();
         FireRecordTrigger(ttBeforeInsert, -1, record);
-        isStoring = true;
-        InsertRecord(record, options, isStoring);
+        canRetry = true;
+        InsertRecord(record, options, canRetry);
     });
 }
 
 void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options,
-                                 bool& isStoring) {
+                                 bool& canRetry) {
     auto write = WriteAccess();
     ResolveCrashedInsertInFreeSlot();
     const int number = Data().GetNextFreeRecordNumber();
@@ -307,7 +307,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
     if (options.SetRecordHash) FScratchRecord->SetHash(CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, nullptr);
     StoreNewRecord(!options.SkipKeys);
-    isStoring = false;
+    canRetry = false;
 
     CopyScratchToCurrent();
     StoreValue(record + 1, number);
@@ -334,10 +334,10 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     TKarteiScopeGuard end([&] {
         if (!isEditing) ForgetEditedRecord();
     });
-    WriteOrAskToRetry(etUpdateError, number, record, [&](bool& isStoring) {
+    WriteOrAskToRetry(etUpdateError, number, record, [&](bool& canRetry) {
         FireRecordTrigger(ttBeforeUpdate, number, record);
-        isStoring = true;
-        UpdateRecord(record, options, isLocked, isStoring);
+        canRetry = true;
+        UpdateRecord(record, options, isLocked, canRetry);
     });
     end.Dismiss();
     if (isEditing && !options.UnlockIt)
@@ -347,7 +347,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
 }
 
 void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
-                                 bool isLocked, bool& isStoring) {
+                                 bool isLocked, bool& canRetry) {
     const int number = FEditedRecord;
     TKarteiScopeGuard releaseBlobs([&] {
         if (!SuppressTriggers && BlobFieldCount() > 0)
@@ -374,7 +374,7 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
     FScratchRecord->SetHash(CachedUpdates ? FCurrentRecord->Hash() : CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, CurrentRecordBuffer());
     StoreChangedRecord(number);
-    isStoring = false;
+    canRetry = false;
 
     CopyScratchToCurrent();
     TKarteiScopeGuard follow([&] {
@@ -397,25 +397,25 @@ void TKarteiCursor::RepositionAfterUpdate(int recordNumber, const std::uint8_t* 
 void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
     CheckNotReadOnly();
     const int number = FCurRecordNumber;
-    WriteOrAskToRetry(etDeleteError, number, record, [&](bool& isStoring) {
-        isStoring = true;
+    WriteOrAskToRetry(etDeleteError, number, record, [&](bool& canRetry) {
+        canRetry = true;
         if (number == 0 || (FBOF && FEOF)) {
             ClearRecord(record);
             RaiseTableError(KARTEI_NOCURRREC);
         }
-        isStoring = false;
+        canRetry = false;
         GotoEditedRecord(number);
         FLastRecord->Copy(*FCurrentRecord);
         TKarteiScopeGuard end([&] { ForgetEditedRecord(); });
         FireRecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
-        isStoring = true;
-        EraseRecord(number, record, refreshFilter, isStoring);
+        canRetry = true;
+        EraseRecord(number, record, refreshFilter, canRetry);
         end.Run();
     });
 }
 
 void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter,
-                                bool& isStoring) {
+                                bool& canRetry) {
     TKarteiScopeGuard releaseBlobs([&] {
         if (!SuppressTriggers && BlobFieldCount() > 0)
             ReleaseBlobHandles(FLastRecord->Buffer(), fnStored);
@@ -430,7 +430,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
-    isStoring = false;
+    canRetry = false;
 
     CopyScratchToCurrent(); // the current record is now marked as deleted
     TKarteiScopeGuard follow([&] {

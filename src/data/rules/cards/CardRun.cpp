@@ -100,14 +100,14 @@ int TCardRun::EstimateFirstIndexAfter(int zeit) const {
 
 // Returns the index of the run's first punch, which follows the longest pause near `startZeit`. The
 // time alone doesn't decide, since clocks may be wrong.
-int TCardRun::IndexAfterLongestPause(int place, int startZeit) const {
+int TCardRun::IndexAfterLongestPause(int latestIndex, int startZeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
         return isKnown ? punches_[to].Zeit - punches_[to - 1].Zeit : 0;
     };
-    int begin = place;
-    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= startZeit - MaxMinutesOff;
-         --i) {
+    int begin = latestIndex;
+    for (int i = latestIndex - 1;
+         i > 0 && i >= begin_ && punches_[i].Zeit >= startZeit - MaxMinutesOff; --i) {
         if (way(i) > 2 * std::max(way(begin), 0)) begin = i;
     }
     return begin;

@@ -42,7 +42,7 @@ private:
     int EstimateFirstIndexAfter(int zeit) const;
     bool IsRunBoundary(int place, int startZeit) const;
     bool IsPunchedTooOften(int codeNr) const;
-    int IndexAfterLongestPause(int place, int startZeit) const;
+    int IndexAfterLongestPause(int latestIndex, int startZeit) const;
     bool IsPunchOfSlowClock(int place, int startZeit) const;
 
     std::vector<TRunPunch> punches_;

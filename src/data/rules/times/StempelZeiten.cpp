@@ -200,16 +200,16 @@ int TStempelZeiten::ZielFromRadioOrFinishLog(int lNr, int start, const TChipOpti
     return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
-// Returns whether `ziel` differs from the stored finish. If `correctsIt` is set, stores `ziel` even
-// if it is the same: this also updates the starts of later legs.
-bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt) {
-    ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
-    if (ziel >= Zeit::Keine) return false;
+// Returns whether `rightZiel` differs from the stored finish. If `correctsIt` is set, stores
+// `rightZiel` even if it is the same: this also updates the starts of later legs.
+bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int rightZiel, bool correctsIt) {
+    rightZiel = CutZeit(rightZiel, options_.WKCalcZeitFormat);
+    if (rightZiel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
-    const bool differs = stored.Wert != ziel;
+    const bool differs = stored.Wert != rightZiel;
     if (!correctsIt) return differs;
     // Stores the result code again, since a finish alone would remove "N Ang" (not started).
-    const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
+    const TLegResult result{.Ziel = rightZiel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
         StoreResultAndPromoteBest(teilnDB_, runnersDB_, chipDB_, katDB_, result);
@@ -221,7 +221,7 @@ bool TStempelZeiten::FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correc
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
         LocateDuplicateRecord(runnersDB_)) {
-        runnersDB_.StoreValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {ziel});
+        runnersDB_.StoreValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {rightZiel});
     }
     return differs;
 }

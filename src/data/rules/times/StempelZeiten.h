@@ -54,7 +54,7 @@ private:
     int FinishLogZielByCard(int lNr) const;
     int ExactZielIfLogged(int lNr, int cutZiel) const;
     void ReportProgress();
-    bool FindOrCorrectWrongStoredZiel(int lNr, int ziel, bool correctsIt);
+    bool FindOrCorrectWrongStoredZiel(int lNr, int rightZiel, bool correctsIt);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;
