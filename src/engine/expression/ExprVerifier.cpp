@@ -247,26 +247,27 @@ void TKarteiExprVerifier::VerifyDataTypeToken(TKarteiExprToken& token) const {
     }
     const TKarteiExprToken* scale =
         token.DataType == dtBcd ? token.GetArgumentExpToken(2) : nullptr;
-    const int decimals = scale ? ConstantIntegerValue(*scale) : 0;
+    const int decimals = scale ? ConstantIntegerValue(*scale).value_or(-1) : 0;
     if (decimals < 0 || decimals > MaxScale) GeneralError(*scale, BadScale);
     token.SetDataSize(size);
     token.DataDecimals = static_cast<std::uint8_t>(decimals);
 }
 
 int TKarteiExprVerifier::VerifyLength(const TKarteiExprToken& token, int bytesEach) const {
-    const int length = ConstantIntegerValue(token);
+    const int length = ConstantIntegerValue(token).value_or(-1);
     if (length < 1 || length > MaxStringLength / bytesEach) {
         GeneralError(token, BadLength + std::to_string(MaxStringLength));
     }
     return length;
 }
 
-int TKarteiExprVerifier::ConstantIntegerValue(const TKarteiExprToken& token) const {
+std::optional<int> TKarteiExprVerifier::ConstantIntegerValue(const TKarteiExprToken& token) const {
     CheckFamily(token, tfInteger, false);
     const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());
-    return token.TokenType == etCONST && number <= INT32_MAX && number >= 0
-               ? static_cast<int>(number)
-               : -1;
+    if (token.TokenType == etCONST && number >= 0 && number <= INT32_MAX) {
+        return static_cast<int>(number);
+    }
+    return {};
 }
 
 void TKarteiExprVerifier::ExpectedTypesError(const TKarteiExprToken& token,

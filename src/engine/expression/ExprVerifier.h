@@ -10,6 +10,7 @@
 #include "engine/expression/ExprTypeRules.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -91,7 +92,7 @@ private:
     void SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
                              const TKarteiExprToken& right) const;
     int VerifyLength(const TKarteiExprToken& token, int bytesEach) const;
-    int ConstantIntegerValue(const TKarteiExprToken& token) const;
+    std::optional<int> ConstantIntegerValue(const TKarteiExprToken& token) const;
 };
 
 } // namespace kartei

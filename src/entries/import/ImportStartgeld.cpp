@@ -16,7 +16,7 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
 
 // Stores the team's fee. If another program's list has just the usual fee of the class, computes
 // the fee instead, since the list may lack the surcharge for late entries.
-void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool usesFileFee) {
+void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool usesFileFeeForExisting) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
@@ -24,7 +24,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool usesFileFee
     // A vacant place has no fee, so a team that takes it pays like a new team.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
-    if (isNew || usesFileFee) fileFee = line.Amount(TeamFeld::Startgeld);
+    if (isNew || usesFileFeeForExisting) fileFee = line.Amount(TeamFeld::Startgeld);
     const bool isUsual = !fileFee || (!line.IsFromOwnExport() && fileFee == katFees.FirstFee);
     double amount = isUsual ? formerFee.toDouble() : *fileFee;
     if (isUsual && isNew) {

@@ -153,6 +153,7 @@ void TQVRptImportTeilnehmerForm::ImportTeam(const TImportLine& line, bool isNew)
     EditOrAppendTeam(TeilnDB, isNew);
     SetStatedTeamFields(TeilnDB, line);
     SetTeamKeysAndLogChanges(line, {});
+    LogChangedTeamFields();
     for (const auto& [name, field] : Zeitkorrekturen) {
         TField& zeit = TeilnDB.FieldByName(name);
         const int former = zeit.AsInteger();

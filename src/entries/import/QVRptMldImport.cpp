@@ -330,6 +330,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetStatedTeamFields(TeilnDB, news);
             SetTeamKeysAndLogChanges(line, former);
+            LogChangedTeamFields();
             SetStartgeld(line, line.IsFromOwnExport() ||
                                    (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
             MarkIfFullyPaid(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
@@ -420,7 +421,6 @@ void TQVRptMldImportForm::SetTeamKeysAndLogChanges(
         TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     }
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
-    LogChangedTeamFields();
 }
 
 void TQVRptMldImportForm::LogTeamChange(const char* what, const QString& item) {

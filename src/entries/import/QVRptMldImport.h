@@ -71,10 +71,11 @@ protected:
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeysAndLogChanges(const TImportLine& line,
                                   const std::optional<TImportLine>& lineOfLastImport);
+    void LogChangedTeamFields(); // of a stored team
     // Sets the fee of a new team to that in the file, or else to that of the class. An existing
-    // team gets the fee in the file only if usesFileFee is set. Otherwise it keeps its fee unless
-    // its class has changed.
-    void SetStartgeld(const TImportLine& line, bool usesFileFee);
+    // team gets the fee in the file only if usesFileFeeForExisting is set. Otherwise it keeps its
+    // fee unless its class has changed.
+    void SetStartgeld(const TImportLine& line, bool usesFileFeeForExisting);
     // Never removes the mark "Bezahlt".
     void MarkIfFullyPaid(const TImportLine& line, bool isPaymentNewInList);
     std::vector<int> ImportRunnersAndGetRejected(const TImportLine& line,
@@ -121,7 +122,6 @@ private:
                                const std::vector<int>& rejectedRunners = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);
-    void LogChangedTeamFields();
     void CollectKatChangeWarnings();
     void LogMissingTeams(); // teams that the list no longer contains; they stay
     QString TeamText();     // "12 OLG Altdorf 1 (H21)", of TeilnDB's current record

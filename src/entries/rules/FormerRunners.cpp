@@ -64,17 +64,11 @@ std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB,
     return inClub || overwritten == typedOver_.end() ? inClub : overwritten->second;
 }
 
-std::optional<TPersonalData> TFormerRunners::RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
-                                                                      int clubNr) {
+void TFormerRunners::RememberFormer(const TKarteiTable& teilnStDB, int clubNr) {
     const TRunnerIdentity former(TPersonKey::BeforeEdit(teilnStDB));
-    const std::optional<TPersonalData> newData = Find(teilnStDB, clubNr);
     TTableCursor runners(teilnStDB);
     const QVariant place = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     if (!former.HasNoName() && runners.Locate(TeilnSt::IdNr, place)) {
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
-    if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
-    // If the record had no name before, its other data were entered for the new runner. They stay
-    // unless newData replaces them.
-    return newData || former.HasNoName() ? newData : TPersonalData();
 }

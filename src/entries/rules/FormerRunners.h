@@ -23,11 +23,9 @@ public:
     // Finds the data of the runner whose name was typed. Searches the other runners of the club,
     // then the runners whose names were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call this before teilnStDB stores the edited runner under a new name. Remembers the data that
-    // were stored with the former name. If the new name is another person's, returns that person's
-    // data (empty if unknown). If the name was only corrected, returns std::nullopt.
-    std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
-                                                          int clubNr);
+    // Remembers the data that are stored with the edited runner's former name. Call this before
+    // teilnStDB stores the new name.
+    void RememberFormer(const TKarteiTable& teilnStDB, int clubNr);
 
 private:
     std::map<std::pair<int, QString>, TPersonalData> typedOver_; // by club and name

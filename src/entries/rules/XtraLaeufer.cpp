@@ -28,16 +28,11 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
 
 // Exchanges the read cards of two runners. Then checks the team's cards again, since the runners'
 // legs may have different start times.
-void SwapCardsAndRecheck(TStaffelTables& staffeln, int team,
-                         const std::map<int, int>& runnersByLeg) {
+void SwapCardsAndRecheck(TStaffelTables& staffeln, int team, int runner, int other) {
     constexpr int NoRunner = -1;
-    const int firstRunner = runnersByLeg.begin()->second,
-              secondRunner = runnersByLeg.rbegin()->second;
-    if (!HasChipRecord(staffeln.Chip, firstRunner) && !HasChipRecord(staffeln.Chip, secondRunner))
-        return;
-    for (const auto& [from, to] : {std::pair(firstRunner, NoRunner),
-                                   {secondRunner, firstRunner},
-                                   {NoRunner, secondRunner}}) {
+    if (!HasChipRecord(staffeln.Chip, runner) && !HasChipRecord(staffeln.Chip, other)) return;
+    for (const auto& [from, to] :
+         {std::pair(runner, NoRunner), {other, runner}, {NoRunner, other}}) {
         while (staffeln.Chip.Locate(Chip::IdNr, from)) {
             staffeln.Chip.StoreValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
         }
@@ -173,9 +168,8 @@ TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int l
     };
     const bool withChips = !hasRun(runner, ownLNr) && !hasRun(other, lNr);
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
-    const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
-    if (withChips && leg != otherLeg)
-        SwapCardsAndRecheck(staffeln, team, {{leg, runner}, {otherLeg, other}});
+    if (withChips && SplitLNr(ownLNr).Leg != SplitLNr(lNr).Leg)
+        SwapCardsAndRecheck(staffeln, team, runner, other);
     return withChips ? TSwapped::NamesAndChips : TSwapped::Names;
 }
 

@@ -228,18 +228,22 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
 
 // If the name was replaced by another runner's, enters that runner's ids and address.
 void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
-    const auto personalData = formerRunners_.RememberFormerAndFindNew(
-        TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
-    if (!personalData || isFromArchiv_) return;
-    for (const auto& [name, id] : {std::pair(TeilnSt::DBIdNr, personalData->DBIdNr),
-                                   {TeilnSt::IOFIdNr, personalData->IOFIdNr}}) {
+    const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
+    const std::optional<TPersonalData> found = formerRunners_.Find(TeilnStDB, clubNr);
+    formerRunners_.RememberFormer(TeilnStDB, clubNr);
+    if (!IsPersonReplaced(TeilnStDB, found.has_value()) || isFromArchiv_) return;
+    // If the record had no name before, its other data were entered for the new runner. They stay
+    // unless other data were found.
+    const bool hadNoName = TRunnerIdentity(former).HasNoName();
+    if (hadNoName && !found) return;
+    const TPersonalData personalData = found.value_or(TPersonalData());
+    for (const auto& [name, id] : {std::pair(TeilnSt::DBIdNr, personalData.DBIdNr),
+                                   {TeilnSt::IOFIdNr, personalData.IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // If the record had no name before, its address was entered for the new runner. Keeps this
-    // address, unless personalData has another one.
-    const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
-    if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
+    if (!hadNoName || !personalData.Adresse.empty())
+        spAdresse->ReplaceForNewRunner(personalData.Adresse);
 }
 
 // Stores the runner, his read card and his address in one transaction. If the runner has a second
