@@ -194,9 +194,9 @@ TEST_P(NumbersOfMates, ARunCanBeMovedAfterCorrectingTheCardNumbers) {
         runners.Locate("IdNr", runner);
         runners.Edit();
         runners.FieldByName("ChipNr").SetValue(8000013 - runner);
-        const TChipRecordAction folge = CheckAndConfirmLaeufer(yes, runners, db.Chip);
+        const TChipRecordAction action = CheckAndConfirmLaeufer(yes, runners, db.Chip);
         runners.Post();
-        ApplyChipRecordAction(folge, runners, db.Chip);
+        ApplyChipRecordAction(action, runners, db.Chip);
     }
     const TStoredCard taken = UnassignCard(db, {2, 8000012});
     AssignCard(db, {taken.IdNr, taken.ChipNr}, {1, 0});

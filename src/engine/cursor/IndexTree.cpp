@@ -385,8 +385,8 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
         RemoveNeedlessRoot(path);
 }
 
-static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
-    return page.IsLeaf() ? numberOfKeys == 0 : numberOfKeys < std::max(1, page.MaximumKeys() / 2);
+static bool BecomesTooSmall(const TKarteiPage& page, int remainingKeys) {
+    return page.IsLeaf() ? remainingKeys == 0 : remainingKeys < std::max(1, page.MaximumKeys() / 2);
 }
 
 void TKarteiIndexTree::GetNeighboursForRemoval(TPath& path) {

@@ -107,13 +107,13 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word) {
 }
 
 std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
-                                                  TKarteiExprOperator& first) {
+                                                  TKarteiExprOperator& firstOperator) {
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
-        first = eoTRIMLEADING;
+        firstOperator = eoTRIMLEADING;
         return trimWords;
     }
     if (op >= eoEXTRACTYEAR && op <= eoEXTRACTMSECOND) {
-        first = eoEXTRACTYEAR;
+        firstOperator = eoEXTRACTYEAR;
         return extractWords;
     }
     return {};

@@ -33,10 +33,11 @@ struct TKarteiExprFunction {
 
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
-// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. `first` gets
-// the operator of the first word. The operators of the other words follow it in the enum.
+// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions.
+// `firstOperator` gets the operator of the first word. The operators of the other words follow it
+// in the enum.
 std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
-                                                  TKarteiExprOperator& first);
+                                                  TKarteiExprOperator& firstOperator);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);

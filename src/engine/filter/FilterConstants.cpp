@@ -68,7 +68,7 @@ TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
                                           TKarteiExprToken& exprToken,
                                           const std::uint8_t* recordData, int localeID,
                                           const TKarteiEvaluateFieldEvent& onField,
-                                          int* difference) {
+                                          int* cutDifference) {
     EvaluateExprTokens(exprToken, recordData, localeID, onField);
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenLiteral = ExprTokensToText(&exprToken);
@@ -76,8 +76,8 @@ TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
     constant->Line = exprToken.Line;
     constant->Column = exprToken.Column;
     constant->CopyValue(exprToken);
-    const int found = ConvertConstantToFieldType(*constant, typeToken);
-    if (difference) *difference = found;
+    const int difference = ConvertConstantToFieldType(*constant, typeToken);
+    if (cutDifference) *cutDifference = difference;
     return constant;
 }
 

@@ -69,18 +69,18 @@ void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start)
 }
 
 // If the constant was cut to the column's type, corrects the operator: Nr < 2.5 becomes Nr <= 2.
-void AdjustOperatorAfterCut(TKarteiExprToken& node, int difference) {
-    if (difference == 0) return;
+void AdjustOperatorAfterCut(TKarteiExprToken& node, int cutDifference) {
+    if (cutDifference == 0) return;
     switch (node.TokenOperator) {
     case eoEQ:
     case eoNE:
         return MakeFixedCondition(node, node.TokenOperator == eoNE);
     case eoLT:
     case eoLE:
-        node.TokenOperator = difference > 0 ? eoLE : eoLT;
+        node.TokenOperator = cutDifference > 0 ? eoLE : eoLT;
         return;
     default:
-        node.TokenOperator = difference > 0 ? eoGT : eoGE;
+        node.TokenOperator = cutDifference > 0 ? eoGT : eoGE;
         return;
     }
 }
@@ -131,7 +131,7 @@ public:
 private:
     TKarteiExprTokenPtr PrepareOrFold(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PrepareOrFold(TKarteiExprToken& token, const TKarteiExprToken& typeToken,
-                                      int& difference) const;
+                                      int& cutDifference) const;
     TKarteiExprTokenPtr PrepareComparison(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PreparePredicate(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PrepareLike(TKarteiExprToken& token) const;
@@ -170,18 +170,18 @@ TKarteiExprTokenPtr TPreparation::Prepare(TKarteiExprToken& token) const {
 }
 
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
-    int difference = 0;
-    return PrepareOrFold(token, token, difference);
+    int cutDifference = 0;
+    return PrepareOrFold(token, token, cutDifference);
 }
 
-// Computes an expression without columns, and prepares any other. `difference` gets the result of
-// ConvertConstantToFieldType.
+// Computes an expression without columns, and prepares any other. `cutDifference` gets the result
+// of ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
-                                                int& difference) const {
-    difference = 0;
+                                                int& cutDifference) const {
+    cutDifference = 0;
     if (ExprHasFieldReference(token)) return Prepare(token);
-    return EvaluateConstantToken(typeToken, token, nullptr, FLocaleID, FOnField, &difference);
+    return EvaluateConstantToken(typeToken, token, nullptr, FLocaleID, FOnField, &cutDifference);
 }
 
 TKarteiExprTokenPtr TPreparation::PrepareComparison(TKarteiExprToken& token) const {
@@ -190,9 +190,9 @@ TKarteiExprTokenPtr TPreparation::PrepareComparison(TKarteiExprToken& token) con
     TKarteiExprTokenPtr node = CopyNode(token);
     node->CaseInsensitive = IsSameCaseFunction(left, right);
     node->LeftExpToken = Prepare(left);
-    int difference = 0;
-    node->RightExpToken = PrepareOrFold(right, left, difference);
-    AdjustOperatorAfterCut(*node, difference);
+    int cutDifference = 0;
+    node->RightExpToken = PrepareOrFold(right, left, cutDifference);
+    AdjustOperatorAfterCut(*node, cutDifference);
 
     const bool isEquality = node->TokenOperator == eoEQ || node->TokenOperator == eoNE;
     if (!isEquality || !IsTextConstant(*node->RightExpToken)) return node;
@@ -231,8 +231,8 @@ TKarteiExprTokenPtr TPreparation::PrepareLike(TKarteiExprToken& token) const {
     TKarteiExprTokenPtr node = CopyNode(token);
     node->CaseInsensitive = IsSameCaseFunction(*arguments[0], *arguments[1]);
     TKarteiExprTokenPtr value = Prepare(*arguments[0]);
-    int difference = 0;
-    TKarteiExprTokenPtr pattern = PrepareOrFold(*arguments[1], *arguments[0], difference);
+    int cutDifference = 0;
+    TKarteiExprTokenPtr pattern = PrepareOrFold(*arguments[1], *arguments[0], cutDifference);
     TKarteiExprTokenPtr escape = arguments.size() > 2 ? Prepare(*arguments[2]) : nullptr;
 
     if (IsTextConstant(*pattern)) {

@@ -22,12 +22,12 @@ TKarteiExprTokenPtr PrepareFilterTokens(TKarteiExprToken& token, int localeID, b
                                         const TKarteiEvaluateFieldEvent& onField);
 
 // Returns the expression's value as a constant of typeToken's type. Texts keep their own type.
-// `difference` gets the result of ConvertConstantToFieldType.
+// `cutDifference` gets the result of ConvertConstantToFieldType.
 TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
                                           TKarteiExprToken& exprToken,
                                           const std::uint8_t* recordData, int localeID,
                                           const TKarteiEvaluateFieldEvent& onField,
-                                          int* difference = nullptr);
+                                          int* cutDifference = nullptr);
 
 // Converts the constant to typeToken's type. If the type can't hold the number, stores a value near
 // it (2 for 2.5) and sets InvalidValue. Returns 1 if the number is above the stored value, -1 if it

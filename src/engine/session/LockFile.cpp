@@ -205,11 +205,11 @@ void TKarteiLockFile::WriteTables() {
     FUpdateCount = header[0];
 }
 
-bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) const {
+bool TKarteiLockFile::TryFor(int timeoutSeconds, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
     SetOSErrorNumber(0); // an older error would look like the reason for a time-out
-    if (timeout <= 0) return false;
-    const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
+    if (timeoutSeconds <= 0) return false;
+    const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeoutSeconds));
     do {
         if (attempt()) return true;
         if (FFile.LocksFail()) {
@@ -225,16 +225,17 @@ bool TKarteiLockFile::TryLock(const TKarteiLockRange& range) {
     return FReadOnly || FFile.LockRegion(range.Offset, range.Length, true);
 }
 
-bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeout) {
-    return TryFor(timeout, [&] { return TryLock(range); });
+bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeoutSeconds) {
+    return TryFor(timeoutSeconds, [&] { return TryLock(range); });
 }
 
 // Locks one random byte of the range. Each attempt chooses another byte, so that two readers don't
 // block each other for long.
-bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot) {
+bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeoutSeconds,
+                               TKarteiLockRange& slot) {
     static thread_local std::minstd_rand random(std::random_device{}());
     std::uniform_int_distribution<std::int64_t> place(0, range.Length - 2);
-    return TryFor(timeout, [&] {
+    return TryFor(timeoutSeconds, [&] {
         slot = {range.Offset + place(random), 1};
         return TryLock(slot);
     });

@@ -42,14 +42,14 @@ public:
     int AddTable(std::string_view tableName);
 
     bool TryLock(const TKarteiLockRange& range);
-    bool Lock(const TKarteiLockRange& range, int timeout); // retries for `timeout` seconds
+    bool Lock(const TKarteiLockRange& range, int timeoutSeconds); // retries until the time-out
     // Locks any single byte of the range, and sets `slot` to it, for Unlock().
-    bool LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot);
+    bool LockSlot(const TKarteiLockRange& range, int timeoutSeconds, TKarteiLockRange& slot);
     bool Unlock(const TKarteiLockRange& range);
 
-    // Repeats `attempt` until it returns true or `timeout` seconds have passed. Stops at once if
+    // Repeats `attempt` until it returns true or `timeoutSeconds` have passed. Stops at once if
     // the file can't be reached.
-    bool TryFor(int timeout, const std::function<bool()>& attempt) const;
+    bool TryFor(int timeoutSeconds, const std::function<bool()>& attempt) const;
 
 private:
     void Create();

@@ -400,20 +400,20 @@ void TKarteiBufferedFile::WriteAt(std::int64_t position, const void* buffer, int
 
 // Headers
 
-void TKarteiBufferedFile::ReadHeaderBytes(void* header, bool enciphered) {
+void TKarteiBufferedFile::ReadHeaderBytes(void* header, bool encipheredInFile) {
     const auto section = LockFile();
     std::uint8_t bytes[FileHeaderSize];
     if (ReadAt(0, bytes, FileHeaderSize) != FileHeaderSize) Raise(KARTEI_READERR);
-    if (enciphered) FTable.Decrypt(bytes, FileHeaderSize);
+    if (encipheredInFile) FTable.Decrypt(bytes, FileHeaderSize);
     std::memcpy(header, bytes, FileHeaderSize);
     FHeaderIsDirty = false;
 }
 
-void TKarteiBufferedFile::WriteHeaderBytes(const void* header, bool enciphered) {
+void TKarteiBufferedFile::WriteHeaderBytes(const void* header, bool encipheredInFile) {
     const auto section = LockFile();
     std::uint8_t bytes[FileHeaderSize];
     std::memcpy(bytes, header, FileHeaderSize);
-    if (enciphered) FTable.Encrypt(bytes, FileHeaderSize);
+    if (encipheredInFile) FTable.Encrypt(bytes, FileHeaderSize);
     WriteAt(0, bytes, FileHeaderSize);
     FTable.SetWrittenTo(true);
     FHeaderIsDirty = false;

@@ -125,9 +125,9 @@ protected:
     virtual int ReadAt(std::int64_t position, void* buffer, int count);
     virtual void WriteAt(std::int64_t position, const void* buffer, int count);
 
-    // Read and write the file's first 512 bytes, which are encrypted there if `enciphered` is true.
-    void ReadHeaderBytes(void* header, bool enciphered);
-    void WriteHeaderBytes(const void* header, bool enciphered);
+    // Read and write the file's first 512 bytes, which are encrypted there if `encipheredInFile`.
+    void ReadHeaderBytes(void* header, bool encipheredInFile);
+    void WriteHeaderBytes(const void* header, bool encipheredInFile);
     // Throws KARTEI_OLDVERSION or KARTEI_BADSIGNATURE if this engine can't use the file.
     void CheckVersion(int versionNum, const TMD5Digest& fileSignature,
                       const TMD5Digest& ownSignature) const;

@@ -250,14 +250,14 @@ TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& tei
         check.SetFehler(TeilnSt::ChipNrBck, "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
     }
     check.CheckFehler();
-    TChipRecordAction folge = caKeep;
+    TChipRecordAction action = caKeep;
     if (spalten.ChipNr) {
         const bool chipMovesWithRunner =
             CopyPersonsChipIfConfirmed(check, teilnStDB, chipDB, personalData);
         CheckAndConfirmChipNr(check, teilnStDB, chipDB, lesung, chipMovesWithRunner);
-        folge = ConfirmChipRecordAction(check, teilnStDB, chipDB);
+        action = ConfirmChipRecordAction(check, teilnStDB, chipDB);
     }
-    return folge;
+    return action;
 }
 
 void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
@@ -272,12 +272,12 @@ void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKa
                       "Soll der Chip auch im Wettkampf als gemietet markiert werden?"));
 }
 
-void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,
+void ApplyChipRecordAction(TChipRecordAction action, const TDataSet& teilnStDB,
                            TTableCursor& chipDB) {
     const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
-    if (folge == caDelete) {
+    if (action == caDelete) {
         while (chipDB.Locate(Chip::IdNr, runner)) chipDB.Delete();
-    } else if (folge == caUpdateChipNr &&
+    } else if (action == caUpdateChipNr &&
                chipDB.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{runner, 1})) {
         chipDB.StoreValues(chipDB.FieldList(Chip::ChipNr),
                            {teilnStDB.FieldByName(TeilnSt::ChipNr).Value()});

@@ -41,5 +41,5 @@ TChipRecordAction CheckAndConfirmLaeufer(IEingabeCheck& check, TKarteiTable& tei
 // too.
 void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                             const std::function<bool(int chipNr)>& isLeihchip);
-void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,
+void ApplyChipRecordAction(TChipRecordAction action, const TDataSet& teilnStDB,
                            TTableCursor& chipDB);
