@@ -111,10 +111,10 @@ TTeilnStempelList TPunchPanel::Rows() const {
 void TPunchPanel::ChangeRows(const std::function<bool(TTeilnStempelList&, int)>& change) {
     if (!card_ || !tvStempel->CommitAndCloseEditor()) return;
     TTeilnStempelList rows = Rows();
-    const int row = std::max(0, tvStempel->FocusedRow());
+    const int focusedRow = std::max(0, tvStempel->FocusedRow());
     tvStempel->setFocus();
-    if (!change(rows, row)) return;
-    ShowRows(rows, row);
+    if (!change(rows, focusedRow)) return;
+    ShowRows(rows, focusedRow);
     OnChange();
 }
 

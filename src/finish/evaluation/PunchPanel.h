@@ -44,7 +44,7 @@ public:
 private:
     TTeilnStempelList Rows() const; // with the user's changes
     void ShowRows(const TTeilnStempelList& rows, int focusedRow);
-    void ChangeRows(const std::function<bool(TTeilnStempelList& rows, int row)>& change);
+    void ChangeRows(const std::function<bool(TTeilnStempelList& rows, int focusedRow)>& change);
     QString InfoOf(const TTeilnStempel& punch) const;
 
     std::optional<TChipSatz> card_;

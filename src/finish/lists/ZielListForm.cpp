@@ -33,11 +33,11 @@ void TZielListForm::CloseTables() {
 
 // --- The selection ---
 
-void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList columns) {
+void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList shownColumns) {
     reserve_ = reserve;
     const std::pair<TFieldType, TGridColumnDef> allColumns[] = {
         {ftInteger,
-         {Ausw::IdNr, "Eingabereihenfolge", 130, columns.isEmpty() ? cvHidden : cvShown}},
+         {Ausw::IdNr, "Eingabereihenfolge", 130, shownColumns.isEmpty() ? cvHidden : cvShown}},
         {ftInteger, {Ausw::StartNr, "Startnr", 80}},
         {ftInteger, {Ausw::LNr, "QV_Strecke", 80}},
         {ftString, {Ausw::Club, "Verein", 130}},
@@ -56,10 +56,10 @@ void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList columns) 
     std::vector<TGridColumnDef> shown;
     for (const auto& [type, column] : allColumns) {
         fields.push_back({column.Field, type});
-        if (columns.isEmpty() || columns.contains(column.Field)) shown.push_back(column);
+        if (shownColumns.isEmpty() || shownColumns.contains(column.Field)) shown.push_back(column);
     }
     std::ranges::stable_sort(shown, {},
-                             [&](const auto& def) { return columns.indexOf(def.Field); });
+                             [&](const auto& def) { return shownColumns.indexOf(def.Field); });
     DefineMemAuswahl(fields,
                      {.Key = Ausw::IdNr,
                       .SortBy = {Ausw::StartNr, Ausw::LNr},

@@ -23,10 +23,10 @@ protected:
     // The window has no export, and labels only if `info` names their layouts.
     TZielListForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Creates the selection of runners, with the usual columns if `columns` is empty. Call it in
-    // the constructor.
+    // Creates the selection of runners. Shows the usual columns if `shownColumns` is empty. Call it
+    // in the constructor.
     enum TReserve { WithReserve, WithoutReserve };
-    void DefineLaeuferAuswahl(TReserve reserve, QStringList columns = {});
+    void DefineLaeuferAuswahl(TReserve reserve, QStringList shownColumns = {});
     void SelectEverybody(); // for windows that remember no selection
 
     const TZielSnapshot&

@@ -59,11 +59,11 @@ int TWaitingTimes::TimeCount() const {
 
 // Times that get a bib number here also get new entries on the disk, since the old ones lack it.
 void TWaitingTimes::MoveItemsFrom(TWaitingTimes& held,
-                                  const std::function<void(TMeasuredTime&)>& giveNumber) {
+                                  const std::function<void(TMeasuredTime&)>& assignStartNr) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
         TMeasuredTime* const time = std::get_if<TMeasuredTime>(&waiting.Item);
         if (time && time->StartNr <= 0) {
-            giveNumber(*time);
+            assignStartNr(*time);
             time->MayBeStored = waiting.EntryNr > 0;
             if (waiting.EntryNr > 0) storedEntryNrs_.push_back(std::exchange(waiting.EntryNr, -1));
         }

@@ -25,8 +25,9 @@ public:
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
     bool AreAllOnDisk() const;
-    // Moves the items of `held` into this list. Calls giveNumber for times without a bib number.
-    void MoveItemsFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
+    // Moves the items of `held` into this list. Calls assignStartNr for times without a bib number.
+    void MoveItemsFrom(TWaitingTimes& held,
+                       const std::function<void(TMeasuredTime&)>& assignStartNr);
     void UpdateDiskCopy() noexcept; // writes new items, and deletes stored ones
 
     // Adds the waiting items found on the disk. Some may also be in another open window's list, but

@@ -201,7 +201,7 @@ void HideSubMenus(const QWidget* control) {
     }
 }
 
-void HideSubMenusEverywhere(const QWidget* clicked) {
-    HideSubMenus(clicked);
+void HideSubMenusEverywhere(const QWidget* control) {
+    HideSubMenus(control);
     SendMsg(MainForm(), TCloseSubMenusMsg()); // a posted message might close a menu that opens next
 }

@@ -80,6 +80,6 @@ protected:
 
 // Closes the open sub-menus in the control's window.
 void HideSubMenus(const QWidget* control);
-// Closes the open sub-menus of all windows. Call this when `clicked`, a control outside of the
-// menus, is clicked.
-void HideSubMenusEverywhere(const QWidget* clicked);
+// Closes the open sub-menus of all windows, including the control's. Call this when the control is
+// clicked.
+void HideSubMenusEverywhere(const QWidget* control);

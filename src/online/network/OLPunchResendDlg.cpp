@@ -2,11 +2,11 @@
 
 #include "framework/controls/AddControls.h"
 
-bool TResendChoice::Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const {
+bool TResendChoice::Matches(qint64 sinceMidnight, int codeNr, int chipNr, int nullZeit) const {
     const auto limit = [&](int zeit) { return zeit < nullZeit ? zeit + Zeit::Tag : zeit; };
-    return (Von >= Zeit::Keine || uhrzeit >= limit(Von)) &&
-           (Bis >= Zeit::Keine || uhrzeit <= limit(Bis)) && (CodeNr < 0 || codeNr == CodeNr) &&
-           (ChipNr <= 0 || chipNr == ChipNr);
+    return (Von >= Zeit::Keine || sinceMidnight >= limit(Von)) &&
+           (Bis >= Zeit::Keine || sinceMidnight <= limit(Bis)) &&
+           (CodeNr < 0 || codeNr == CodeNr) && (ChipNr <= 0 || chipNr == ChipNr);
 }
 
 // --- The dialog of the clients ---

@@ -16,9 +16,9 @@ struct TResendChoice {
     int CodeNr = -1, ChipNr = -1;
     int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // uhrzeit counts from the midnight before the zero time. A Von or Bis before the zero time is
-    // on the next day.
-    bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
+    // `sinceMidnight` counts from the midnight before the zero time. A Von or Bis before the zero
+    // time is on the next day.
+    bool Matches(qint64 sinceMidnight, int codeNr, int chipNr, int nullZeit) const;
 };
 
 class TOLPunchResendForm : public TBaseDlgForm {
