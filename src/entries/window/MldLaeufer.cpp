@@ -291,7 +291,8 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 
 void TQVMldTeilnehmerForm::SaveNewClubAndFocusLaeufer() {
     if (spClubDetails->IsNewRecord()) miPostClick(); // saves the new club first
-    if (!LeaveNewRecordIfEmpty() || BottomPanel->isHidden()) return;
+    LeaveNewRecordIfEmpty();
+    if (IsOnNewRecord() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }

@@ -130,8 +130,9 @@ protected:
 
     // Creates a splitter with WorkGrid above BottomPanel. Add the splitter to the window's layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
+    bool IsOnNewRecord() const; // not stored yet
     virtual bool IsOnEmptyNewRecord() const;
-    bool LeaveNewRecordIfEmpty(); // cancels an empty new record; false: it isn't empty
+    void LeaveNewRecordIfEmpty(); // cancels it
     // Shows the records of `table` as details. Set table.BeforePost to check them.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();

@@ -95,17 +95,18 @@ void TBaseWorkForm::UpdateDetailsVisibility() {
 
 // --- Keys and focus ---
 
-bool TBaseWorkForm::IsOnEmptyNewRecord() const {
+bool TBaseWorkForm::IsOnNewRecord() const {
     const TDataSet* const table = ActiveDataSet();
-    return table && table->State() == dsInsert && !table->Modified();
+    return table && table->State() == dsInsert;
 }
 
-bool TBaseWorkForm::LeaveNewRecordIfEmpty() {
-    const TDataSet* const table = ActiveDataSet();
-    if (!table || table->State() != dsInsert) return true;
-    if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsOnEmptyNewRecord()) return false;
-    miCancelClick();
-    return true;
+bool TBaseWorkForm::IsOnEmptyNewRecord() const {
+    return IsOnNewRecord() && !ActiveDataSet()->Modified();
+}
+
+void TBaseWorkForm::LeaveNewRecordIfEmpty() {
+    if (!IsOnNewRecord() || !WorkGrid->ActiveView()->CommitAndCloseEditor()) return;
+    if (IsOnEmptyNewRecord()) miCancelClick();
 }
 
 void TBaseWorkForm::FocusDetails() {

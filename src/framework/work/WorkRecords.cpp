@@ -144,7 +144,11 @@ bool TBaseWorkForm::HasUnsavedInput() const {
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert() || (IsOnEmptyNewRecord() && LeaveNewRecordIfEmpty())) return true;
+    if (!Geaendert()) return true;
+    if (IsOnEmptyNewRecord()) {
+        LeaveNewRecordIfEmpty();
+        if (!IsOnNewRecord()) return true;
+    }
     try {
         const TZNGridView& view = IsEditingDetail() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
@@ -211,7 +215,8 @@ void TBaseWorkForm::EnableViewTabs() {
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
         handled = true;
-        if (LeaveNewRecordIfEmpty()) FocusDetails();
+        LeaveNewRecordIfEmpty();
+        if (!IsOnNewRecord()) FocusDetails();
         return;
     }
     const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
@@ -232,7 +237,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     };
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
-    if (isNew) (void)LeaveNewRecordIfEmpty();
+    if (isNew) LeaveNewRecordIfEmpty();
     const bool changed = Geaendert();
     const TCommand commands[] = {
         {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
