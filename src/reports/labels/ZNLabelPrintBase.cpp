@@ -90,14 +90,14 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
         throw EError(MLText("Die Raender lassen keinen Platz auf der Seite").toStdString());
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
-    const bool fieldsFit = ConvertFields();
-    const bool picturesFit = ScalePicturesAndHideMisfits();
-    if (!fieldsFit || !picturesFit) ConfirmMisfits();
+    const bool hasFieldMisfits = ConvertFields();
+    const bool hasHiddenPictures = ScalePicturesAndHideMisfits();
+    if (hasFieldMisfits || hasHiddenPictures) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
     TZNLabelLayout& layout = PrintLabelLayout;
-    bool allFit = true;
+    bool hasMisfits = false;
     for (TLabelFeld& feld : layout.FeldListe) {
         const bool toTheEdge = feld.Breite == TLabelFeld::GanzeBreite;
         feld.XPos = Rounded(feld.XPos * layout.HorzFaktor);
@@ -107,18 +107,18 @@ bool TZNLabelPrintBase::ConvertFields() {
 
         if (feld.XPos < layout.LabelBreite && layout.LabelBreite < feld.XPos + feld.Breite) {
             feld.Breite = layout.LabelBreite - feld.XPos;
-            if (!toTheEdge) allFit = false;
+            if (!toTheEdge) hasMisfits = true;
         } else if (feld.XPos >= layout.LabelBreite || feld.YPos >= layout.LabelHoehe) {
             if (!IsPDF) feld.Breite = NotDrawn;
-            allFit = false;
+            hasMisfits = true;
         }
     }
-    return allFit;
+    return hasMisfits;
 }
 
 bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
     TZNLabelLayout& layout = PrintLabelLayout;
-    bool allFit = true;
+    bool hasMisfits = false;
     for (TGrafikFeld& feld : layout.GrafikListe) {
         feld.XPos = Rounded(feld.XPos * layout.HorzFaktor);
         feld.YPos = Rounded(feld.YPos * layout.VertFaktor);
@@ -127,10 +127,10 @@ bool TZNLabelPrintBase::ScalePicturesAndHideMisfits() {
 
         if (feld.XPos >= layout.LabelBreite || (!IsPDF && feld.YPos >= layout.LabelHoehe)) {
             feld.XPos = feld.YPos = NotDrawn;
-            allFit = false;
+            hasMisfits = true;
         }
     }
-    return allFit;
+    return hasMisfits;
 }
 
 void TZNLabelPrintBase::ConfirmMisfits() const {

@@ -62,8 +62,8 @@ private:
         QString Text = {};
     };
 
-    bool ConvertFields();               // false if some fields don't fit
-    bool ScalePicturesAndHideMisfits(); // returns whether all fit
+    bool ConvertFields();               // returns whether some fields don't fit
+    bool ScalePicturesAndHideMisfits(); // returns whether it hid some
     void ConfirmMisfits() const;
 
     void NextLabel();

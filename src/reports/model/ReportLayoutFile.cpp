@@ -13,10 +13,6 @@
 
 namespace {
 
-QString LayoutPartOfLine(int n) {
-    return QString("Line%1").arg(n);
-}
-
 // Returns false if a column can't be read, but adds all others.
 bool ReadColumns(const IniFile& ini, const QString& section, TRptLabelListe& liste) {
     liste.Name = ini.ReadString(section, "Name");
@@ -173,6 +169,10 @@ std::vector<TSetting> TZNReportWriter::PageSettings() {
     };
 }
 
+QString TZNReportWriter::LineSectionName(int n) const {
+    return SectionName(QString("Line%1").arg(n));
+}
+
 bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     ReadOutputSettings(ini);
     ReadDefaultFont(ini);
@@ -183,7 +183,7 @@ bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     ClearReportLayout();
     bool ok = ReadColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = SectionName(LayoutPartOfLine(n));
+        const QString section = LineSectionName(n);
         RptLabelListe[n].HeaderAusgeben = ini.ReadBool(section, "ShowHeader", false);
         ok = ReadColumns(ini, section, RptLabelListe[n]) && ok;
     }
@@ -218,7 +218,7 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
     ini.EraseSection(SectionName("Header"));
     WriteColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = SectionName(LayoutPartOfLine(n));
+        const QString section = LineSectionName(n);
         ini.EraseSection(section);
         if (RptLabelListe[n].IsEmpty()) continue;
         ini.WriteBool(section, "ShowHeader", RptLabelListe[n].HeaderAusgeben);

@@ -253,6 +253,7 @@ private:
     bool CanHaveRecords(int zTyp) const;
 
     void ReadOutputSettings(const IniFile& ini);
+    QString LineSectionName(int n) const; // of the current layout
     void WriteColumns(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
     std::vector<TSetting> CommonExportSettings();
     std::vector<TSetting> SettingsForExportFile(TExportTyp typ);

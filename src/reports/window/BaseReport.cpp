@@ -64,8 +64,14 @@ void TBaseReportForm::ReadLayoutsAndKatTypen() {
 }
 
 void TBaseReportForm::InsertNewShippedLayouts() {
-    if (reportLayouts_.UpdateAndReportIfOutdated()) ReadReportLayout();
-    if (HasLabels(*this) && labelLayouts_.UpdateAndReportIfOutdated()) ReadLabelLayout();
+    if (reportLayouts_.IsOutdated()) {
+        reportLayouts_.InsertNewShippedLayouts();
+        ReadReportLayout();
+    }
+    if (HasLabels(*this) && labelLayouts_.IsOutdated()) {
+        labelLayouts_.InsertNewShippedLayouts();
+        ReadLabelLayout();
+    }
 }
 
 bool TBaseReportForm::ReadReportLayout() {

@@ -37,13 +37,14 @@ void TReportLayoutBox::ReplaceUnreadableLayoutsOrAbort() {
     }
 }
 
-bool TReportLayoutBox::UpdateAndReportIfOutdated() {
-    if (layouts_.CheckRelDatum()) return false;
-    if (layouts_.InsertNewShippedLayouts() > 0) {
-        const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
-        ShowMeldung(Form(), texts_.NewLayouts, text.join('\n'));
-    }
-    return true;
+bool TReportLayoutBox::IsOutdated() const {
+    return !layouts_.CheckRelDatum();
+}
+
+void TReportLayoutBox::InsertNewShippedLayouts() {
+    if (layouts_.InsertNewShippedLayouts() == 0) return;
+    const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
+    ShowMeldung(Form(), texts_.NewLayouts, text.join('\n'));
 }
 
 // --- Commands ---

@@ -21,7 +21,9 @@ public:
 
     bool Read();                            // also fills the box; false if the layout can't be read
     void ReplaceUnreadableLayoutsOrAbort(); // call it if Read() fails
-    bool UpdateAndReportIfOutdated(); // tells the user; if it returns true, read the layout again
+    bool IsOutdated() const;                // whether the shipped layouts are newer than the user's
+    // Adds the new ones to the user's layouts, and tells the user. Then read the layout again.
+    void InsertNewShippedLayouts();
 
     // --- Commands. They show errors, and abort if nothing was changed ---
 
