@@ -62,7 +62,7 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     return counts;
 }
 
-void TPunchForwarding::QueueNewRowsOfOthers(const std::set<int>& ownIdNrs) {
+void TPunchForwarding::QueueNewRowsOfOthers(const std::set<int>& ownRowIdNrs) {
     OpenOrRefresh(spPunchDB_);
     TRecordReader row(spPunchDB_);
     row.ToEnd();
@@ -71,7 +71,7 @@ void TPunchForwarding::QueueNewRowsOfOthers(const std::set<int>& ownIdNrs) {
     const int former = std::exchange(newest_, newest).value_or(newest);
     for (; hasRow && row[SpPunch::IdNr].toInt() > former; hasRow = row.Prior()) {
         const int idNr = row[SpPunch::IdNr].toInt();
-        if (!ownIdNrs.contains(idNr) && IsForwardedOpTyp(row[SpPunch::opTyp].toInt()))
+        if (!ownRowIdNrs.contains(idNr) && IsForwardedOpTyp(row[SpPunch::opTyp].toInt()))
             Queue.Add(idNr);
     }
 }

@@ -23,8 +23,9 @@ public:
     };
     TCounts Count(bool hasReceiver);
     void Resend(TResendChoice choice);
-    // Adds the rows, except `ownIdNrs`, that other windows or PCs have stored since the last call.
-    void QueueNewRowsOfOthers(const std::set<int>& ownIdNrs);
+    // Adds the rows, except `ownRowIdNrs`, that other windows or PCs have stored since the last
+    // call.
+    void QueueNewRowsOfOthers(const std::set<int>& ownRowIdNrs);
 
     void Close() noexcept;
 

@@ -36,8 +36,8 @@ QString CompetitionPrefix(const QWidget* report) {
 
 } // namespace
 
-bool HasFileName(const QString& name) {
-    return !name.isEmpty() && !name.endsWith('/') && !IsFolder(name);
+bool HasFileName(const QString& path) {
+    return !path.isEmpty() && !path.endsWith('/') && !IsFolder(path);
 }
 
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension) {

@@ -7,8 +7,8 @@ class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
-// Returns false if `name` is empty or only a folder.
-bool HasFileName(const QString& name);
+// Returns false if `path` is empty or only a folder.
+bool HasFileName(const QString& path);
 
 // Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
 QString NumberedFileName(const QString& mainFileName, int number);

@@ -58,10 +58,10 @@ QPen TOutputSurface::GetPen(int weight, const QColor& color) const {
 }
 
 void TOutputSurface::DrawText(int left, int right, int baseline, const QString& text,
-                              const TZNFont& font, int format) {
+                              const TZNFont& font, int alignment) {
     Draw([=, this](QPainter& painter) {
         TReportCanvas::DrawText(painter, {ToPixels(left), ToPixels(right - left)},
-                                ToPixels(baseline), text, GetFont(font), font.Color, format);
+                                ToPixels(baseline), text, GetFont(font), font.Color, alignment);
     });
 }
 

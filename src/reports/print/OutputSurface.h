@@ -32,9 +32,9 @@ public:
     using TDrawing = std::function<void(QPainter& painter)>;
     virtual void Draw(TDrawing drawing) = 0;
 
-    // Cuts the text off at `left` and `right`. format: 0 left, 1 centred, 2 right.
+    // Cuts the text off at `left` and `right`. alignment: 0 left, 1 centred, 2 right.
     void DrawText(int left, int right, int baseline, const QString& text, const TZNFont& font,
-                  int format = 0);
+                  int alignment = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
     // Stretches the picture to the rectangle. Reduces photos from JPEG files to a printer's

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 void TReportCanvas::DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
-                             const QFont& font, const QColor& color, int format) {
+                             const QFont& font, const QColor& color, int alignment) {
     if (text.isEmpty() || span.Width <= 0) return;
-    std::vector<TLineText> texts{{0, text, font, color, format, 0, span.Width}};
+    std::vector<TLineText> texts{{0, text, font, color, alignment, 0, span.Width}};
     FitLineTexts(texts, span.Width, 0, painter.device());
     DrawTexts(painter, texts, span.Left, baseline);
 }

@@ -31,12 +31,12 @@ public:
                                           const TZNFont& font);
 
     // Draws a text outside report lines, such as on labels. If it is wider than `span`, shortens it
-    // in the middle. format: 0 left, 1 centred, 2 right.
+    // in the middle. alignment: 0 left, 1 centred, 2 right.
     struct TSpan {
         double Left, Width;
     };
     static void DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
-                         const QFont& font, const QColor& color, int format);
+                         const QFont& font, const QColor& color, int alignment);
 
 protected:
     // Returns position and width of the column, without the gap to the next one.

@@ -41,16 +41,18 @@ std::vector<int> ControlPositionsOfColumns(const TRadioColumns& columns) {
 }
 
 // Returns the sort key of a running team: the last control that it has passed, and the time there.
-std::pair<int, int> ProgressSortKey(const TIntermediateRow& row, const std::vector<int>& stages) {
+std::pair<int, int> ProgressSortKey(const TIntermediateRow& row,
+                                    const std::vector<int>& controlPositions) {
     if (row.Gesamt.Wert < Zeit::Keine) return {};
     for (int column = int(row.Controls.size()); column > 0; --column) {
-        if (row.Column(column).HasZeit()) return {-stages[column - 1], row.Column(column).Wert};
+        if (row.Column(column).HasZeit())
+            return {-controlPositions[column - 1], row.Column(column).Wert};
     }
     return {0, row.Start};
 }
 
 void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace) {
-    const std::vector<int> stages = ControlPositionsOfColumns(result.Columns);
+    const std::vector<int> controlPositions = ControlPositionsOfColumns(result.Columns);
     const auto place = [&](const TIntermediateRow& row) {
         return row.Column(result.Columns.SortIndex).Pl;
     };
@@ -59,7 +61,7 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
         const TErgWert& ranked = row.Column(result.Columns.SortIndex);
         const int zeit = std::min(ranked.Wert, Zeit::Keine);
         return std::tuple(place(row) > 0 ? place(row) : INT_MAX, zeit, row.Gesamt.SortWert(),
-                          ProgressSortKey(row, stages));
+                          ProgressSortKey(row, controlPositions));
     });
     for (int& i = result.AnzRanked; i < std::ssize(rows) && place(rows[i]) > 0; ++i) {
         if (lastPlace && place(rows[i]) > *lastPlace) return rows.resize(i);

@@ -10,8 +10,8 @@ QString TRaceTexts::GapText(int diff) const {
     return TWKZeit().Init(diff, Format).RptDiffText();
 }
 
-QString TRaceTexts::MomentText(int wert) const {
-    return TWKZeit().Init(wert, Format, NullZeit, Absolut).RptText();
+QString TRaceTexts::MomentText(int moment) const {
+    return TWKZeit().Init(moment, Format, NullZeit, Absolut).RptText();
 }
 
 QString TRaceTexts::TimeOrGap(const TErgWert& zeit) const {

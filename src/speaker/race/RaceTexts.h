@@ -11,7 +11,7 @@ struct TRaceTexts {
 
     QString Time(int wert, int ncKen = 0) const; // or the text of the result code
     QString GapText(int diff) const;
-    QString MomentText(int wert) const;
+    QString MomentText(int moment) const;
     // Returns the total time of the leading team, the gap of the others, or the text of a result
     // code. A team that is ranked lower only because of a mass restart has no gap, but a total
     // time.

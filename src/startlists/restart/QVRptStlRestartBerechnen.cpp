@@ -83,10 +83,11 @@ static QString LogText(const TNeustartResult& result) {
                .arg(result.ImNotstart);
 }
 
-QStringList TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int, QString>& teams) {
+QStringList
+TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int, QString>& textByIdNr) {
     TTableCursor staffeln(TeilnDB), clubs(ClubDB);
     std::multimap<int, QString> names; // by bib number
-    for (const auto& [idNr, text] : teams) {
+    for (const auto& [idNr, text] : textByIdNr) {
         if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
         names.emplace(staffeln.FieldByName(Teiln::StartNr).AsInteger(),
                       GetStartNrAndTeamBez(staffeln, clubs) + text);
@@ -125,12 +126,13 @@ std::vector<int> TQVRptStlRestartBerechnenForm::TeamsWithStrafOrGutZeit(int katN
     return found;
 }
 
-void TQVRptStlRestartBerechnenForm::WriteTeamsAsError(const char* text,
-                                                      const std::map<int, QString>& teams) {
-    if (teams.empty()) return;
-    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " +
-                          QString::number(teams.size()));
-    for (const QString& name : TeamNamesWithTexts(teams)) ReportWriter.WriteLog("     " + name);
+void TQVRptStlRestartBerechnenForm::WriteTeamsAsError(const char* error,
+                                                      const std::map<int, QString>& textByIdNr) {
+    if (textByIdNr.empty()) return;
+    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(error) + ": " +
+                          QString::number(textByIdNr.size()));
+    for (const QString& name : TeamNamesWithTexts(textByIdNr))
+        ReportWriter.WriteLog("     " + name);
 }
 
 void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {

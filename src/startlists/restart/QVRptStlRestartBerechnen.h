@@ -24,14 +24,14 @@ protected:
     void AfterWrite() override;
 
 private:
-    // Returns the names of the teams by bib number, each followed by the text that `teams` has
-    // for the team's IdNr.
-    QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
+    // Returns the names of the teams by bib number, each followed by the text that `textByIdNr`
+    // has for the team.
+    QStringList TeamNamesWithTexts(const std::map<int, QString>& textByIdNr);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
     // Returns the IdNrs of the teams with a penalty or credit. The calculated starts ignore both,
     // so the order at the finish isn't the final result.
     std::vector<int> TeamsWithStrafOrGutZeit(int katNr);
-    void WriteTeamsAsError(const char* text, const std::map<int, QString>& teams);
+    void WriteTeamsAsError(const char* error, const std::map<int, QString>& textByIdNr);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);

@@ -313,11 +313,11 @@ void TDataSet::PostRecord() {
 
 // Ignores errors of rereading, since the record is already stored. The next operation will report
 // them.
-bool TDataSet::RereadAndCompareRecNo(int recNo) {
+bool TDataSet::RereadAndCompareRecNo(int formerRecNo) {
     const int moves = moves_;
     try {
         RereadActiveOrNeighbour();
-        return moves == moves_ && recNo == store_->RecNo(*active_.Stored);
+        return moves == moves_ && formerRecNo == store_->RecNo(*active_.Stored);
     } catch (const EDatabaseError&) {
         return false;
     }
