@@ -47,7 +47,7 @@ std::size_t CodePageIndex(int codePage) {
     return codePage == 874 ? 0 : codePage - 1250 + 1;
 }
 
-const Place* FindPlace(const Places& places, char16_t letter) {
+const Place* FindInCodePage(const Places& places, char16_t letter) {
     const auto found = std::lower_bound(places.begin(), places.end(), Place{letter, 0});
     return found != places.end() && found->Letter == letter ? &*found : nullptr;
 }
@@ -68,7 +68,7 @@ char16_t Compose(char16_t letter, char16_t mark) {
 void AppendAnsi(std::string& result, const Places& places, char16_t c) {
     if (c < 0x80) {
         result += static_cast<char>(c);
-    } else if (const Place* place = FindPlace(places, c)) {
+    } else if (const Place* place = FindInCodePage(places, c)) {
         result += place->Byte;
     } else {
         const auto made = std::lower_bound(
@@ -201,7 +201,7 @@ std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
             ++i;
         }
         const Transcription* const letter = FindTranscription(c);
-        if (letter && !FindPlace(places, c)) {
+        if (letter && !FindInCodePage(places, c)) {
             i += AppendTranscribed(result, text, i, *letter) - 1;
         } else {
             AppendAnsi(result, places, c);
@@ -213,7 +213,7 @@ std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
 bool FitsAnsi(std::u16string_view text, int codePage) {
     const Places& places = AllPlaces[CodePageIndex(codePage)];
     return std::all_of(text.begin(), text.end(),
-                       [&](char16_t c) { return c < 0x80 || FindPlace(places, c); });
+                       [&](char16_t c) { return c < 0x80 || FindInCodePage(places, c); });
 }
 
 std::u16string Utf8ToUnicode(std::string_view text) {

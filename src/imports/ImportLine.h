@@ -109,7 +109,7 @@ public:
     // `reason` is German and gets translated.
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0;
     // Logs a deleted record. `kind` is a German word such as "Vereine".
-    virtual void LogLoss(const QString& kind, const QString& name) = 0;
+    virtual void LogDeletion(const QString& kind, const QString& name) = 0;
     virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
     // Logs what happened to an item, in German, such as "zu lang, gekuerzt".
     virtual void LogChange(const QString& kind, const char* what, const QString& item) = 0;

@@ -19,7 +19,7 @@ std::optional<int> TKatMatch::Locate(TKatKey& kat) const {
     }
     const std::optional<int> found = LocateKat(kat);
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
-    kat.KatNr = ComputeKatNrOrReject(kat, found);
+    kat.KatNr = KatNrToStoreOrReject(kat, found);
     if (found && katDB_.Locate(Kat::KatNr, *found)) MergeStoredNames(kat);
     if (!found) FillMissingNames(kat);
     if (const std::optional<int> owner = LocateKatByKurz(katDB_, kat.KatKurz);
@@ -43,7 +43,7 @@ std::optional<int> TKatMatch::LocateKat(const TKatKey& kat) const {
 
 // If this program has exported the list, users may have changed class numbers in it. So a class
 // that was found by its name gets the number from the list.
-int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
+int TKatMatch::KatNrToStoreOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const {
     if (!foundKatNr) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == foundKatNr) return *foundKatNr;
     if (katDB_.Locate(Kat::KatNr, kat.KatNr)) Reject("Kategoriennummer schon vorhanden");

@@ -40,7 +40,7 @@ public:
 
 private:
     std::optional<int> LocateKat(const TKatKey& kat) const;
-    int ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const;
+    int KatNrToStoreOrReject(const TKatKey& kat, std::optional<int> foundKatNr) const;
     void MergeStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
     QString ReplacementKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;

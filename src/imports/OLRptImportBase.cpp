@@ -268,7 +268,7 @@ void TOLRptImportBaseForm::DisableDeletion() {
 }
 
 // A repeated import must neither delete data nor add all teams again.
-void TOLRptImportBaseForm::MakeRepetitionSafe() {
+void TOLRptImportBaseForm::ReplaceUnrepeatableAction() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;
     DisableDeletion();
@@ -278,7 +278,7 @@ void TOLRptImportBaseForm::MakeRepetitionSafe() {
 void TOLRptImportBaseForm::RefreshReport() {
     if (!LeerAnzeige) {
         if (std::exchange(hasRun_, true)) {
-            MakeRepetitionSafe();
+            ReplaceUnrepeatableAction();
             if (!ConfirmStartAndLockTables()) return;
         }
         return TBaseReportForm::RefreshReport();

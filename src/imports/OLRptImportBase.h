@@ -11,7 +11,7 @@
 //   spreadsheet. From other lists, only what has changed since their last import is applied, so
 //   that changes in this program stay: see LastImportLines.h.
 // - They delete only if the user has chosen that, and only unused records.
-// - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().
+// - The protocol lists each deleted and each renamed record: LogDeletion(), LogRenaming().
 //
 //     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
 //
@@ -57,7 +57,7 @@ public:
     void OpenTables() override; // opens and locks Tables
     void CloseTables() override;
     void WriteErrorLine(const QString& line, const QString& reason) override;
-    void LogLoss(const QString& kind, const QString& name) override;
+    void LogDeletion(const QString& kind, const QString& name) override;
     void LogRenaming(const QString& kind, const QString& from, const QString& to) override;
     void LogChange(const QString& kind, const char* what, const QString& item) override;
 
@@ -200,7 +200,7 @@ private:
     bool LockTablesOrReport();
     QString VerlusteQuestion();
     void ReadZeilen(); // for the question before a run
-    void MakeRepetitionSafe();
+    void ReplaceUnrepeatableAction();
     void ImportFile();
     void ReadCSVFile();
     bool ReadXMLFile();

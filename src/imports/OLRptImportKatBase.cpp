@@ -42,7 +42,7 @@ void TOLRptImportKatBaseForm::BeforeImport() {
         const QList<int> unused = KatsWithoutMembers();
         RunStepsInBatches(static_cast<int>(unused.size()), [&](int index) {
             if (!KatDB.Locate(Kat::KatNr, unused[index])) return;
-            LogLoss("Kategorien", KatText());
+            LogDeletion("Kategorien", KatText());
             DeleteKat();
         });
     }

@@ -136,7 +136,7 @@ void TOLRptImportBaseForm::LogChange(const QString& kind, const char* what, cons
     changes->Items += item;
 }
 
-void TOLRptImportBaseForm::LogLoss(const QString& kind, const QString& name) {
+void TOLRptImportBaseForm::LogDeletion(const QString& kind, const QString& name) {
     LogChange(kind, "Geloescht", name);
 }
 

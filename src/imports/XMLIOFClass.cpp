@@ -42,7 +42,7 @@ TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag,
         kat_.AnzL = tag["numberInTeam"];
     }
     return {.Children = children,
-            .End = [this] { IsRelay ? WriteRelayLine() : WriteArchivLine(); }};
+            .End = [this] { IsRelay ? WriteRelayKatLine() : WriteArchivKatLine(); }};
 }
 
 // --- IOF XML 3.0 ---
@@ -143,7 +143,7 @@ TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadEntryFeeChild(const TTag& tag
 
 // --- The lines ---
 
-void TXMLImportIOFClass::WriteRelayLine() {
+void TXMLImportIOFClass::WriteRelayKatLine() {
     const bool hasLegs = !kat_.Xtra.isEmpty();
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz, kat_.KatLang};
     fields += hasLegs ? QString::number(kat_.Xtra.size()) : kat_.AnzL;
@@ -153,7 +153,7 @@ void TXMLImportIOFClass::WriteRelayLine() {
     WriteFields(fields << "", {fees, fees + 1, fees + 2});
 }
 
-void TXMLImportIOFClass::WriteArchivLine() {
+void TXMLImportIOFClass::WriteArchivKatLine() {
     const bool hasNotes = !NotesCreator.isEmpty() && IsTag(Creator, NotesCreator);
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz};
     fields += hasNotes ? kat_.KatLang.section('(', 0, 0).trimmed() : kat_.KatLang;

@@ -50,8 +50,8 @@ private:
     TChild ReadClassChildV2(const TTag& tag);
     TChild ReadEntryFeeChild(const TTag& tag);
 
-    void WriteRelayLine();
-    void WriteArchivLine();
+    void WriteRelayKatLine();
+    void WriteArchivKatLine();
 
     TClass kat_;
 };

@@ -26,7 +26,7 @@ TMenuAction SingleWorkWindow(const char* window, TGuard guard = TGuard::None,
 TMenuAction WorkWindow(const char* window) {
     return {.Opens = Work, .Window = window};
 }
-TMenuAction SingleReport(const char* window, TGuard guard = TGuard::None) {
+TMenuAction SingleReportWindow(const char* window, TGuard guard = TGuard::None) {
     return {.Opens = Report, .Window = window, .Single = true, .Guard = guard};
 }
 TMenuAction ReportWindow(const char* window, TGuard guard = TGuard::None) {
@@ -70,7 +70,7 @@ const TMenu Wettkampf{
               {"miWKKopieren", "Kopieren", "Wettkampf kopieren", 0,
                ExclusiveDialog("TQVWKKopierenForm", TAfterAction::OpenWK), WK},
               {"miWKReparieren", "Reparieren", "Wettkampf reparieren", 1,
-               SingleReport("TQVRptWKReparierenForm", TGuard::AllClosed), WKVerz},
+               SingleReportWindow("TQVRptWKReparierenForm", TGuard::AllClosed), WKVerz},
           }}},
     }};
 
@@ -129,12 +129,12 @@ const TMenu Meldungen{
         {{"Weitere Berichte",
           {
               {"miMldRptKategorien", "Kategorien", "Kategorien", 15,
-               SingleReport("TQVRptMldKategorienForm")},
-              {"miMldRptClubs", "Vereine", "Vereine", 17, SingleReport("TQVRptMldClubsForm")},
+               SingleReportWindow("TQVRptMldKategorienForm")},
+              {"miMldRptClubs", "Vereine", "Vereine", 17, SingleReportWindow("TQVRptMldClubsForm")},
               {"miMldRptAdrClubs", "Adressen Vereine", "Adressen Vereine", 16,
-               SingleReport("TQVRptMldClubAdressenForm")},
+               SingleReportWindow("TQVRptMldClubAdressenForm")},
               {"miMldRptAdrTeilnSt", "Adressen Teilnehmer", "Adressen Teilnehmer", 18,
-               SingleReport("TQVRptMldTeilnStAdressenForm")},
+               SingleReportWindow("TQVRptMldTeilnStAdressenForm")},
           }}},
     }};
 
@@ -273,24 +273,24 @@ const TMenu Wettkampftag{
         {{"Berichte",
           {
               {"miZielReportsProtokoll", "Zielprotokoll", "Zielprotokoll", 9,
-               SingleReport("TQVRptZielReportsProtokollForm")},
+               SingleReportWindow("TQVRptZielReportsProtokollForm")},
               {"miZielReportsPruefen", "Fehlende Teilnehmer", "Fehlende Teilnehmer", 11,
-               SingleReport("TQVRptZielReportsPruefenForm")},
+               SingleReportWindow("TQVRptZielReportsPruefenForm")},
               {"miZielReportsNC", "Teilnehmer ohne Wertung", "Teilnehmer ohne Wertung", 10,
-               SingleReport("TQVRptZielReportsNCForm")},
+               SingleReportWindow("TQVRptZielReportsNCForm")},
               {"miRptZielChips", "Chips", "Bericht ueber ausgewaehlte Chips", 14,
-               SingleReport("TQVRptZielChipsForm")},
+               SingleReportWindow("TQVRptZielChipsForm")},
               {"miRptZielChipsFehlstempel", "Fehlstempel", "Bericht mit allen Fehlstempeln", 13,
-               SingleReport("TQVRptZielChipsFehlstempelForm")},
+               SingleReportWindow("TQVRptZielChipsFehlstempelForm")},
               {"miRptZielChipsPruefstempel", "Pruefstempels", "Pruefstempel ueberpruefen", 12,
-               SingleReport("TQVRptZielChipsPruefStempelForm"), None, TOnlyFor::SportIdent},
+               SingleReportWindow("TQVRptZielChipsPruefStempelForm"), None, TOnlyFor::SportIdent},
               {"miRptZielchipsDaze99", "Daze Code 99", "Daze Code 99", 16,
-               SingleReport("TQVRptZielChipsDaze99Form"), None, TOnlyFor::Daze},
+               SingleReportWindow("TQVRptZielChipsDaze99Form"), None, TOnlyFor::Daze},
               {"miRptZielChipsSchnellwertungAuswahl", "Schnellwertung",
                "Schnellwertungs-Abschnitte drucken mit Auswahl", 15,
-               SingleReport("TQVRptZielChipsSchnellwertungAuswahlForm")},
+               SingleReportWindow("TQVRptZielChipsSchnellwertungAuswahlForm")},
               {"miZielReportsXtra", "Zuordnung der Xtra-Strecken", "Zuordnung der Xtra-Strecken",
-               17, SingleReport("TQVRptZielReportsXtraForm")},
+               17, SingleReportWindow("TQVRptZielReportsXtraForm")},
           }}},
     }};
 
@@ -397,7 +397,7 @@ const TMenu Ergebnisse{
          {"Spezialfunktionen",
           {
               {"miRptErgStatistik", "Statistik", "Statistik", 20,
-               SingleReport("TQVRptErgStatistikForm")},
+               SingleReportWindow("TQVRptErgStatistikForm")},
           }}},
     }};
 
@@ -572,7 +572,7 @@ const TMenu ArchivMenu{
               {"miArchivWiederherstellen", "Wiederherstellen", "Archiv wiederherstellen", 5,
                ExclusiveDialog("TOLArchivWiederherstellenForm", TAfterAction::MenuState)},
               {"miArchivReparieren", "Reparieren", "Archiv reparieren", 4,
-               SingleReport("TOLRptArchivReparierenForm", TGuard::AllClosed), Archiv},
+               SingleReportWindow("TOLRptArchivReparierenForm", TGuard::AllClosed), Archiv},
           }}},
         {{"Importieren",
           {
@@ -587,7 +587,7 @@ const TMenu ArchivMenu{
           {
               {"miArchivClubKopieren", "Vereine kopieren",
                "Vereine vom Archiv in den Wettkampf kopieren", 18,
-               SingleReport("TQVRptArchivClubKopierenForm", TGuard::AllClosed), WKAndArchiv},
+               SingleReportWindow("TQVRptArchivClubKopierenForm", TGuard::AllClosed), WKAndArchiv},
           }}},
         {{"Berichte",
           {

@@ -83,7 +83,7 @@ TEST_F(Demos, HaveValidForkingsAndEachKindOfResult) {
                  kats = Table("Demo2", Kat::Table), courses = Table("Demo2", Bahnen::Table);
     const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
     const TBahnDefs bahnen = ReadBahnDefs(courses);
-    const auto kombis = ReadLaeuferKombis(runners);
+    const auto kombis = ReadKombisByTeam(runners);
     QMap<int, int> byCode;
     int inMassRestart = 0;
     for (teams.First(); !teams.Eof(); teams.Next()) {

@@ -222,7 +222,7 @@ protected:
             teile(AktWK()->CreateWKTable(BahnTeil::Table));
         const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
         const TBahnDefs defs = ReadBahnDefs(bahnen);
-        const QHash<int, TLaeuferKombis> kombis = ReadLaeuferKombis(runners);
+        const QHash<int, TLaeuferKombis> kombis = ReadKombisByTeam(runners);
         TSollPosten posten(teile);
         std::map<QString, TKarte> karten;
         for (; !teams.Eof(); teams.Next()) {

@@ -6,15 +6,15 @@
 
 TEST(CSVWriter, UsesTheDelimitersOfTheSettings) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"Müller", ""}) + CSVValues({"12", ""}) + CSVEmptyColumns(2),
+    EXPECT_EQ(CSVTextColumns({"Müller", ""}) + CSVValueColumns({"12", ""}) + CSVEmptyColumns(2),
               "\"Müller\";\"\";12;;;;");
     AppCfg().CSVStringDelimiter = 1;
     AppCfg().CSVDelimiter = 2;
-    EXPECT_EQ(CSVTexts({"Müller"}) + CSVValues({"12"}), "'Müller',12,");
+    EXPECT_EQ(CSVTextColumns({"Müller"}) + CSVValueColumns({"12"}), "'Müller',12,");
     AppCfg().CSVStringDelimiter = 2;
     AppCfg().CSVDelimiter = 4;
     AppCfg().CSVDelimiterChar = '|';
-    EXPECT_EQ(CSVTexts({"Müller"}) + CSVLabels({"Xtra"}, "1"), "Müller|Xtra1|");
+    EXPECT_EQ(CSVTextColumns({"Müller"}) + CSVLabels({"Xtra"}, "1"), "Müller|Xtra1|");
 }
 
 // Imports find each column, whatever texts and delimiters are used.
@@ -36,8 +36,8 @@ TEST(CSVWriter, ColumnsAreReadAsTheyWereWritten) {
             AppCfg().CSVDelimiter = delimiter;
             AppCfg().CSVDelimiterChar = '|';
             AppCfg().CSVStringDelimiter = quote;
-            EXPECT_EQ(ReadColumns(CSVTexts(values)), values);
-            EXPECT_EQ(ReadColumns(CSVValues(values)), values);
+            EXPECT_EQ(ReadColumns(CSVTextColumns(values)), values);
+            EXPECT_EQ(ReadColumns(CSVValueColumns(values)), values);
             EXPECT_EQ(ReadColumns(CSVLabels({"Datenbank Id"}, "1")), QStringList("Datenbank Id1"));
         }
     }
@@ -45,13 +45,14 @@ TEST(CSVWriter, ColumnsAreReadAsTheyWereWritten) {
 
 TEST(CSVWriter, TextsAreNotReadAsFormulas) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "+A1", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
-                  CSVValues({"-0:12", "-----"}),
-              "\" =A1\";\"+41 41 870\";\" +A1\";\" -\";\" -1+A1\";\" @x\";\"a=b\";\"-12,50\";\"\";"
-              "-0:12;-----;");
+    EXPECT_EQ(
+        CSVTextColumns({"=A1", "+41 41 870", "+A1", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
+            CSVValueColumns({"-0:12", "-----"}),
+        "\" =A1\";\"+41 41 870\";\" +A1\";\" -\";\" -1+A1\";\" @x\";\"a=b\";\"-12,50\";\"\";"
+        "-0:12;-----;");
 }
 
 TEST(CSVWriter, LineBreaksInTextsAreRemoved) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"Sturz\r\nam Posten 3"}), "\"Sturz am Posten 3\";");
+    EXPECT_EQ(CSVTextColumns({"Sturz\r\nam Posten 3"}), "\"Sturz am Posten 3\";");
 }

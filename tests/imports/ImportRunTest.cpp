@@ -66,7 +66,7 @@ protected:
             ++ImportInserts;
             if (line.Text(2) != "full") return;
             WriteErrorLine(line.Raw(), "Neu");
-            LogLoss("Typen", "Alt");
+            LogDeletion("Typen", "Alt");
             FullDisk.emplace(1);
         });
     }
@@ -254,9 +254,9 @@ TEST_F(ImportRun, DeletesOnceAndOnlyAfterAQuestionWithNumbers) {
 TEST_F(ImportRun, ReportsLostData) {
     TSampleRun::OnAfterImport = [&] {
         auto& run = dynamic_cast<TSampleRun&>(*window);
-        run.LogLoss("Vereine", "1 Altdorf");
+        run.LogDeletion("Vereine", "1 Altdorf");
         run.LogRenaming("Vereine", "2 Bern", "2 Biel");
-        run.LogLoss("Vereine", "3 Cham");
+        run.LogDeletion("Vereine", "3 Cham");
     };
     Run<TSampleRun>(For(CSV("QV7;\n;A")));
     EXPECT_THAT(Protokoll().last(5),

@@ -41,7 +41,7 @@ void TQVRptArchivClubKopierenForm::RunImport() {
     WriteSourceAndTarget();
 
     // Reads the whole archive first, so that nothing is changed if it is damaged.
-    Zeilen = ArchivClubCSVLines();
+    Zeilen = CSVLinesOfArchivClubs();
     BeforeImport();
     Wartebox->WriteLabel("Kopiere Vereine");
     Wartebox->WriteStatus({});
@@ -69,7 +69,7 @@ void TQVRptArchivClubKopierenForm::WriteSourceAndTarget() {
                           QString::number(ClubDB.RecordCount()));
 }
 
-QStringList TQVRptArchivClubKopierenForm::ArchivClubCSVLines() {
+QStringList TQVRptArchivClubKopierenForm::CSVLinesOfArchivClubs() {
     QVariantList clubNrs;
     for (TRecordReader club(ArClubDB); club.Next();) {
         clubNrs += club[Club::ClubNr];

@@ -22,7 +22,7 @@ protected:
 
 private:
     void WriteSourceAndTarget();
-    QStringList ArchivClubCSVLines();
+    QStringList CSVLinesOfArchivClubs();
 
     TArchivDaten ArchivDaten;
     TImportTables archivTables_;

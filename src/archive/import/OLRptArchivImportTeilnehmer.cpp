@@ -93,26 +93,26 @@ QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
         .trimmed();
 }
 
-void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSet& table,
-                                                    const char* nameField,
-                                                    const char* secondField) {
+void TOLRptArchivImportTeilnehmerForm::LogAllAsDeleted(const QString& kind, TDataSet& table,
+                                                       const char* nameField,
+                                                       const char* secondField) {
     for (TRecordReader record(table); record.Next();) {
-        LogLoss(kind,
-                (record[nameField].toString() + ' ' + record[secondField].toString()).trimmed());
+        LogDeletion(
+            kind, (record[nameField].toString() + ' ' + record[secondField].toString()).trimmed());
     }
 }
 
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
-    LogAllAsLost("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
+    LogAllAsDeleted("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
     if (ImportClubNeu) {
         tables << ClubDB.TableName() << AdressDB.TableName();
-        LogAllAsLost("Vereine", ClubDB, Club::Abk, Club::Ort);
+        LogAllAsDeleted("Vereine", ClubDB, Club::Abk, Club::Ort);
     }
     if (ImportKatNeu) {
         tables << KatDB.TableName();
-        LogAllAsLost("Kategorien", KatDB, ArKat::KatKurz, ArKat::KatLang);
+        LogAllAsDeleted("Kategorien", KatDB, ArKat::KatKurz, ArKat::KatLang);
     }
     const QVariantList adressen = ImportClubNeu ? QVariantList() : RunnerAdressIdNrs(TeilnDB);
     EmptyTables(tables);

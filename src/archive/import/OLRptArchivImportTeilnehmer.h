@@ -40,8 +40,8 @@ protected:
 
 private:
     QString TeilnName() const; // of TeilnDB's current runner
-    void LogAllAsLost(const QString& kind, TDataSet& table, const char* nameField,
-                      const char* secondField);
+    void LogAllAsDeleted(const QString& kind, TDataSet& table, const char* nameField,
+                         const char* secondField);
     // Returns the IdNr of the line's runner, or std::nullopt for a new runner.
     std::optional<int> CheckLineAndFindTeiln(const TImportLine& line);
     using TNumber = std::optional<int>; // of a club or class in the archive, if any

@@ -37,8 +37,9 @@ QString TOLRptArchivKategorienForm::GetCSVHeader() {
 QString TOLRptArchivKategorienForm::GetCSVRecord(int katNr) {
     const TOLKatExport kat = LoadKatExport(katNr, KatDB, &KatTypDB);
     if (!kat.KatOK) return "???";
-    return WKOrArchivDaten().InitCSVLine() + CSVValues({kat.KatNr}) +
-           CSVTexts({kat.KatKurz, kat.KatLang, kat.Startgeld, BoolFeldTo0X(kat.KatDoResult),
-                     GeschlechtFeldToKuerzel(kat.Geschlecht)}) +
-           CSVValues({kat.AlterVon, kat.AlterBis}) + CSVTexts({kat.Startgeld2, kat.KatTyp});
+    return WKOrArchivDaten().InitCSVLine() + CSVValueColumns({kat.KatNr}) +
+           CSVTextColumns({kat.KatKurz, kat.KatLang, kat.Startgeld, BoolFeldTo0X(kat.KatDoResult),
+                           GeschlechtFeldToKuerzel(kat.Geschlecht)}) +
+           CSVValueColumns({kat.AlterVon, kat.AlterBis}) +
+           CSVTextColumns({kat.Startgeld2, kat.KatTyp});
 }

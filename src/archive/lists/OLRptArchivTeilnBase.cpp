@@ -23,9 +23,9 @@ void TOLRptArchivTeilnBaseForm::DeclareLineFields() {
     const auto points = [](const QVariant& value) { return FloatFeldToRptStr(value, 3); };
     Line(1).Add(PersonFelder(TeilnDB));
     Line(1).Add({
-        {Feld::KatLang, [this] { return KatTexte().Lang; }},
-        {Feld::KatKurz, [this] { return KatTexte().Kurz; }},
-        {Feld::Verein, [this] { return ClubTexte().AbkOrt; }},
+        {Feld::KatLang, [this] { return KatTexteOfCurrentRunner().Lang; }},
+        {Feld::KatKurz, [this] { return KatTexteOfCurrentRunner().Kurz; }},
+        {Feld::Verein, [this] { return ClubTexteOfCurrentRunner().AbkOrt; }},
         {Feld::ChipNrDaze, PositiveNumber(TeilnDB, ArTeiln::ChipNrDaze)},
         {Feld::MietChip, CrossIfTrue(TeilnDB, ArTeiln::MietChip)},
         {Feld::Rang, Number(TeilnDB, ArTeiln::Rang)},
@@ -57,14 +57,14 @@ void TOLRptArchivTeilnBaseForm::DeclareLabelFields() {
 
 // --- Clubs and classes ---
 
-const TOLRptArchivTeilnBaseForm::TClubTexte& TOLRptArchivTeilnBaseForm::ClubTexte() {
+const TOLRptArchivTeilnBaseForm::TClubTexte& TOLRptArchivTeilnBaseForm::ClubTexteOfCurrentRunner() {
     const QVariant nr = TeilnDB.FieldByName(ArTeiln::ClubNr).Value();
     const auto [club, isNew] = clubs_.try_emplace(nr.toString());
     if (isNew) club->second = {GetClubText(nr, ClubDB, true), GetClubText(nr, ClubDB, false)};
     return club->second;
 }
 
-const TOLRptArchivTeilnBaseForm::TKatTexte& TOLRptArchivTeilnBaseForm::KatTexte() {
+const TOLRptArchivTeilnBaseForm::TKatTexte& TOLRptArchivTeilnBaseForm::KatTexteOfCurrentRunner() {
     const QVariant nr = TeilnDB.FieldByName(ArTeiln::KatNr).Value();
     const auto [kat, isNew] = kategorien_.try_emplace(nr.toString());
     if (isNew) kat->second = {GetKatKurz(nr, KatDB), GetKatLang(nr, KatDB)};

@@ -22,8 +22,8 @@ protected:
     };
     // Return the texts for TeilnDB's current runner. Each club and class is looked up only once
     // while the tables are open.
-    const TClubTexte& ClubTexte();
-    const TKatTexte& KatTexte();
+    const TClubTexte& ClubTexteOfCurrentRunner();
+    const TKatTexte& KatTexteOfCurrentRunner();
 
     TKarteiTable& TeilnDB = AddTable(ArTeiln::Table);
     TKarteiTable& KatDB = AddTable(ArKat::Table);

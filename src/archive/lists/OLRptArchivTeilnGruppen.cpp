@@ -102,7 +102,7 @@ TOLRptArchivTeilnKategorienForm::TOLRptArchivTeilnKategorienForm(QWidget* owner)
     });
 }
 
-void TOLRptArchivTeilnKategorienForm::AppendAuswahlRows() {
+void TOLRptArchivTeilnKategorienForm::FillMemAuswahl() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         const QVariant typ = KatDB.FieldByName(ArKat::KatTyp1).Value();
         AppendAuswahlRow({&KatDB}, {{KatTypName, GetKatTypName(typ, KatTypDB)}});

@@ -41,7 +41,7 @@ public:
     explicit TOLRptArchivTeilnKategorienForm(QWidget* owner);
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
 
 private:
     TKarteiTable& KatTypDB = AddTable(ArKatTyp::Table);

@@ -61,7 +61,7 @@ void TOLRptArchivTeilnehmerForm::DefineAuswahl() {
                      });
 }
 
-void TOLRptArchivTeilnehmerForm::AppendAuswahlRows() {
+void TOLRptArchivTeilnehmerForm::FillMemAuswahl() {
     QHash<int, TAuswahlValues> adressen;
     for (TRecordReader adresse(AdressDB); adresse.Next();) {
         adressen[adresse[Adress::IdNr].toInt()] = {{Adress::PLZ, adresse[Adress::PLZ]},
@@ -72,8 +72,8 @@ void TOLRptArchivTeilnehmerForm::AppendAuswahlRows() {
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
         TAuswahlValues values;
         if (adressIdNr.AsInteger() > 0) values = adressen.value(adressIdNr.AsInteger());
-        values.emplace_back(ClubText, ClubTexte().OrtAbk);
-        values.emplace_back(ArKat::KatKurz, KatTexte().Kurz);
+        values.emplace_back(ClubText, ClubTexteOfCurrentRunner().OrtAbk);
+        values.emplace_back(ArKat::KatKurz, KatTexteOfCurrentRunner().Kurz);
         AppendAuswahlRow({&TeilnDB}, values);
     }
 }

@@ -11,7 +11,7 @@ public:
     TZNButton* btn_SelectAdressen;
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
 
 private:
     void DefineAuswahl();

@@ -10,7 +10,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     AttachView(view);
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
-    AddClubNameColumns(view);
+    AddClubMainColumns(view);
     AddClubDetailColumns(view, AdressDB, cvShown);
     EnableSortByOrtAndAbk(view);
     ClClubDB.OnStore = [this](const TStore& store) { StoreClubAndAdresse(store); };
@@ -24,7 +24,7 @@ void TOLArchivBearbeitenForm::CheckClub() {
 void TOLArchivBearbeitenForm::StoreClubAndAdresse(const TStore& store) {
     TTableCursor clubs(ClClubDB), addresses(AdressDB);
     TTableTransaction transaction({&clubs, &addresses});
-    spClub->SaveInTransaction(clubs, addresses, [&] {
+    spClub->SaveInOpenTransaction(clubs, addresses, [&] {
         store();
         transaction.Commit();
     });

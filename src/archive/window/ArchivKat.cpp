@@ -45,7 +45,7 @@ void TOLArchivBearbeitenForm::CheckAndConfirmKat() {
 void TOLArchivBearbeitenForm::StoreKatAndKatTyp(const TStore& store) {
     TTableCursor classes(KlKatDB), types(KatTypListeDB);
     TTableTransaction transaction({&classes, &types});
-    spKatTyp->SaveInTransaction(types, [&] {
+    spKatTyp->SaveInOpenTransaction(types, [&] {
         store();
         transaction.Commit();
     });

@@ -176,8 +176,8 @@ void TOLArchivBearbeitenForm::CheckTeilnAndLinkNewClub() {
 void TOLArchivBearbeitenForm::StoreTeilnAndPanels(const TStore& store) {
     TTableCursor runners(WorkDB), clubs(ClubDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &clubs, &addresses});
-    spClub->SaveInTransaction(clubs, addresses, [&] {
-        spAdresse->SaveInTransaction(addresses, [&] {
+    spClub->SaveInOpenTransaction(clubs, addresses, [&] {
+        spAdresse->SaveInOpenTransaction(addresses, [&] {
             store();
             transaction.Commit();
         });

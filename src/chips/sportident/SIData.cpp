@@ -47,7 +47,7 @@ QDateTime MomentOnDate(QDate date, const TStempelRec& time) {
     return QDateTime(date, QTime::fromMSecsSinceStartOfDay(time.CodeZeit * 10));
 }
 
-TPostenPeriod DecodeStationProgram(const QByteArray& data) {
+TPostenPeriod DecodeStationSettings(const QByteArray& data) {
     const QDate wakeDate = DateAt(data, saWakeDate);
     const TStempelRec sleep = TimeAt(data, saSleepTime);
     const int daysAwake = sleep.CodeTag < 0 ? 0 : (sleep.CodeTag - WochenTag(wakeDate) + 7) % 7;
@@ -105,7 +105,7 @@ TPostenDaten DecodeSISystemData(const QByteArray& data) {
     constexpr int SecondsPerHour = 3600; // the battery values are in mAs
     const int model = SINumber(data, saModel, 2);
     const int pointerHigh = SINumber(data, saPointerHigh, 2);
-    return {.wPeriod = DecodeStationProgram(data),
+    return {.wPeriod = DecodeStationSettings(data),
             .IsBS7Posten = true,
             .CfgValid = true,
             .Boardnumber = SINumber(data, saSerial, 4),

@@ -14,7 +14,7 @@ TBahnDeletionPlan::TBahnDeletionPlan(const TBahnTables& dbs, bool deletesPosten,
     CollectDeletableBahnen(dbs, deletesVerteilung);
     if (deletesPosten) CollectDeletablePosten(dbs);
     if (!deletesVerteilung) return;
-    for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
+    for (const TLaeuferKombis& staffel : ReadKombisByTeam(dbs.TeilnStDB)) {
         LostKombiCount += static_cast<int>(std::ranges::count_if(
             staffel, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); }));
     }

@@ -10,7 +10,7 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
     : Kats(ReadKatBahnen(dbs.KatDB)), teilnStDB_(dbs.TeilnStDB) {
     Kats.remove(ReserveKatNr);
     const TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
-    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(dbs.TeilnStDB);
+    const QHash<int, TLaeuferKombis> laeufer = ReadKombisByTeam(dbs.TeilnStDB);
     for (TRecordReader team(dbs.TeilnDB); team.Next();) {
         const int startNr = team[Teiln::StartNr].toInt(), katNr = team[Teiln::KatNr].toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;

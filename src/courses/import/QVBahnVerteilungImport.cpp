@@ -65,7 +65,7 @@ void TQVBahnVerteilungImportForm::ValidateData() {
     TOLImportBaseForm::ValidateData();
 }
 
-QString TQVBahnVerteilungImportForm::CSVLayoutText() const {
+QString TQVBahnVerteilungImportForm::ChosenCSVLayoutText() const {
     if (!fld_KurzFormat->isChecked()) return MLText("Standard-Format");
     if (!fld_UseImportiert->isChecked()) return fld_KurzFormat->text();
     return fld_KurzFormat->text() + " / " + fld_UseImportiert->text();
@@ -75,7 +75,7 @@ void TQVBahnVerteilungImportForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = Teiln::StartNr;
     ImportHandler.ImportOptions = {ChosenFormatText()};
-    if (rb_CSV->isChecked()) ImportHandler.ImportOptions += "    " + CSVLayoutText();
+    if (rb_CSV->isChecked()) ImportHandler.ImportOptions += "    " + ChosenCSVLayoutText();
     ImportHandler.ImportOptions << action_.OptionText() << ident_.OptionText();
     TVerteilungImportOptions{fld_KurzFormat->isChecked(), fld_UseImportiert->isChecked()}.Write(
         ImportHandler.IniFilename);

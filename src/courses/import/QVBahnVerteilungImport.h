@@ -29,7 +29,7 @@ protected:
 
 private:
     void EnableFormatFields();
-    QString CSVLayoutText() const;
+    QString ChosenCSVLayoutText() const;
 
     TImportChoice action_;
     TImportChoice ident_;

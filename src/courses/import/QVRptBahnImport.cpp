@@ -88,8 +88,8 @@ void TQVRptBahnImportForm::BeforeImport() {
     });
     for (const int bahnNr : plan.BahnNrs) before_->Bahnen[bahnNr].BahnNr = KeineBahn;
     deletedPosten_ = plan.CodeNrs;
-    for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
-    for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
+    for (const QString& bahn : plan.BahnTexts) LogDeletion("Bahnen", bahn);
+    for (const int codeNr : plan.CodeNrs) LogDeletion("Postens", QString::number(codeNr));
     // The OCAD file contains a new distribution.
     if (IsOCADTxt() && DeletesVerteilung()) DeleteVerteilung();
 }
@@ -102,7 +102,7 @@ bool TQVRptBahnImportForm::HasDeletedKombis() const {
 
 void TQVRptBahnImportForm::DeleteVerteilung() {
     Wartebox->WriteStatus(TeilnSt::Table);
-    QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
+    QList<TLaeuferKombis> staffeln = ReadKombisByTeam(dbs_.TeilnStDB).values();
     RunStepsInBatches(static_cast<int>(staffeln.size()), [&](int index) {
         for (TLaeuferKombi& runner : staffeln[index]) WriteKombi(dbs_.TeilnStDB, runner, {});
     });
@@ -116,7 +116,7 @@ void TQVRptBahnImportForm::ImportRecords() {
                       [&](int index) { import->ImportRecord(records[index]); });
     RunStepsInBatches(1, [&](int) {
         if (IsXMLImport()) import->MergeVariantenOfRenamedBahnen(*before_);
-        import->ClearDuplicateImportNames();
+        import->ClearDuplicateImportVars();
     });
     importedTeile_ = import->ImportedTeile();
     ImportAnz = counts_.Anz;
@@ -148,7 +148,7 @@ void TQVRptBahnImportForm::AfterImport() {
     if (!deletedPosten_.isEmpty()) {
         RunStepsInBatches(1, [&](int) {
             for (const QString& pair : DeleteOrphanedReservePosten(dbs_, deletedPosten_)) {
-                LogLoss("Ersatzposten", pair);
+                LogDeletion("Ersatzposten", pair);
             }
         });
     }

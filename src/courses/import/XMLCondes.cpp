@@ -199,12 +199,12 @@ void TXMLImportCondes::WriteCourseFromV2() {
 
 // --- IOF XML 3.0 ---
 
-static QString ControlType(const QString& attribute) {
+static QString ControlTypeOrDefault(const QString& attribute) {
     return attribute.isEmpty() ? "Control" : attribute;
 }
 
 TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
-    if (tag.Is("Control") && IsTag(ControlType(tag["type"]), "Control")) {
+    if (tag.Is("Control") && IsTag(ControlTypeOrDefault(tag["type"]), "Control")) {
         controlId_.clear();
         units_.clear();
         return TElement{.Children = &TXMLImportCondes::ReadControlChild,
@@ -213,12 +213,12 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
     if (tag.Is("Course")) {
         Bahn = {};
         return TElement{.Children = &TXMLImportCondes::ReadCourseChild,
-                        .End = [this] { WriteCourse(); }};
+                        .End = [this] { WriteBahnImportLine(); }};
     }
     if (tag.Is("ClassCourseAssignment")) {
         KatzuBahn = {};
         return TElement{.Children = &TXMLImportCondes::ReadAssignmentChild,
-                        .End = [this] { WriteKatBahnLine(); }};
+                        .End = [this] { WriteKatBahnImportLine(); }};
     }
     return {};
 }
@@ -248,7 +248,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChild(const TTag& tag) {
 TXMLImportCondes::TElement TXMLImportCondes::ReadCourseControl(const TTag& tag) {
     controlId_.clear();
     isRandom_ = tag["randomOrder"] == "true";
-    const QString type = ControlType(tag["type"]);
+    const QString type = ControlTypeOrDefault(tag["type"]);
     if (IsTag(type, "Control")) return {&TXMLImportCondes::ReadCourseControlChild};
     if (IsTag(type, "Start")) return {&TXMLImportCondes::ReadStartChild};
     if (IsTag(type, "Finish")) return {&TXMLImportCondes::ReadFinishChild};
@@ -292,7 +292,7 @@ void TXMLImportCondes::AddReservePosten(const QString& code, const QString& rese
 }
 
 // A course without a family becomes a family of its own.
-void TXMLImportCondes::WriteCourse() {
+void TXMLImportCondes::WriteBahnImportLine() {
     const QString family = FirstNonEmpty(Bahn.Family, Bahn.Name);
     families_[Bahn.Name] = family;
     const QStringList head{{},
@@ -306,7 +306,7 @@ void TXMLImportCondes::WriteCourse() {
     WriteFields(head + NumericCodes(Bahn.Posten + Bahn.RandomPosten));
 }
 
-void TXMLImportCondes::WriteKatBahnLine() {
+void TXMLImportCondes::WriteKatBahnImportLine() {
     const QString family = FirstNonEmpty(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
     WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);

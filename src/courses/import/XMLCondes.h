@@ -65,8 +65,8 @@ private:
     void AddUnitsAsReservePosten();
     QString CodeOf(const QString& id) const { return codes_.value(id, id); }
     void AddReservePosten(const QString& code, const QString& reserve);
-    void WriteCourse();
-    void WriteKatBahnLine();
+    void WriteBahnImportLine();
+    void WriteKatBahnImportLine();
 
     TBahn Bahn;
     TTeilbahn Teilbahn;

@@ -13,13 +13,13 @@ namespace {
 
 QString BahnLine(const TDataSet& bahnenDB) {
     const auto value = [&](const char* field) { return bahnenDB.FieldByName(field).Value(); };
-    return AktWK()->InitCSVLine() + CSVValues({IntFeldToRptStr(value(Bahnen::BahnNr))}) +
-           CSVTexts({value(Bahnen::Bez).toString()}) +
-           CSVValues({IntFeldToRptStr(value(Bahnen::StartCodeNr)),
-                      IntFeldToRptStrNull(value(Bahnen::ZielStr)),
-                      BoolFeldTo0X(value(Bahnen::SimpleModus)),
-                      IntFeldToRptStrNull(value(Bahnen::AnzVar)),
-                      IntFeldToRptStrNull(value(Bahnen::AnzTb))});
+    return AktWK()->InitCSVLine() + CSVValueColumns({IntFeldToRptStr(value(Bahnen::BahnNr))}) +
+           CSVTextColumns({value(Bahnen::Bez).toString()}) +
+           CSVValueColumns({IntFeldToRptStr(value(Bahnen::StartCodeNr)),
+                            IntFeldToRptStrNull(value(Bahnen::ZielStr)),
+                            BoolFeldTo0X(value(Bahnen::SimpleModus)),
+                            IntFeldToRptStrNull(value(Bahnen::AnzVar)),
+                            IntFeldToRptStrNull(value(Bahnen::AnzTb))});
 }
 
 // "H21|" means that the class runs the course on all legs, "H21|2" only on leg 2.
@@ -33,7 +33,7 @@ QString KatLine(int bahnNr, TDataSet& katDB) {
             for (const int leg : legs) entries += kat.KatKurz + '|' + QString::number(leg);
         }
     }
-    return CSVTexts(entries);
+    return CSVTextColumns(entries);
 }
 
 QString TeilLine(const TDataSet& bahnTeilDB) {
@@ -41,12 +41,12 @@ QString TeilLine(const TDataSet& bahnTeilDB) {
     QStringList codes;
     for (const int codeNr : ReadQVBahnPostenFromDB(bahnTeilDB)) codes += IntFeldToRptStr(codeNr);
     codes.resize(MaxTeilPosten);
-    return CSVValues({IntFeldToRptStr(value(BahnTeil::BahnNr)),
-                      IntFeldToRptStrNull(value(BahnTeil::TbNr)),
-                      value(BahnTeil::Var).toString()}) +
-           CSVTexts({value(BahnTeil::ImportVar).toString(),
-                     FloatFeldToRptStr(value(BahnTeil::BahnKm), 3)}) +
-           CSVValues({IntFeldToRptStrNull(value(BahnTeil::BahnHm))}) + CSVValues(codes);
+    return CSVValueColumns({IntFeldToRptStr(value(BahnTeil::BahnNr)),
+                            IntFeldToRptStrNull(value(BahnTeil::TbNr)),
+                            value(BahnTeil::Var).toString()}) +
+           CSVTextColumns({value(BahnTeil::ImportVar).toString(),
+                           FloatFeldToRptStr(value(BahnTeil::BahnKm), 3)}) +
+           CSVValueColumns({IntFeldToRptStrNull(value(BahnTeil::BahnHm))}) + CSVValueColumns(codes);
 }
 
 } // namespace

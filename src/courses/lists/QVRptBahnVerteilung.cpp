@@ -134,7 +134,7 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
             const TKombi kombi = FirstRunnerOfLeg(laeufer_.value(idNr), leg).Kombi;
             kombis[leg - 1] = KombiExportText(kombi, bahnen_.value(AktBahnNr(leg)));
         }
-        return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
+        return AktWK()->InitCSVLine() + CSVValueColumns({team.StartNr}) + CSVValueColumns(kombis);
     }
     QStringList lines;
     ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += CurrentLaeuferCSVLine(team); });
@@ -149,19 +149,20 @@ QString TQVRptBahnVerteilungForm::CurrentLaeuferCSVLine(const TQVTeilnExport& te
     const QString club =
         ClubDB.Locate(Club::ClubNr, clubNr) ? GetClubText(clubNr, ClubDB, true) : QString();
     QString line =
-        AktWK()->InitCSVLine() + CSVValues({team.StartNr, team.ClubNr}) +
-        CSVTexts({club, team.StBez}) + CSVValues({team.KatNr}) + CSVTexts({team.KatKurz}) +
-        CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
-        CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), IntFeldToRptStr(bahnNr)}) +
-        CSVTexts({bahnen_.value(bahnNr).Bez}) +
-        CSVValues({KombiExportText(kombi, bahnen_.value(bahnNr))});
+        AktWK()->InitCSVLine() + CSVValueColumns({team.StartNr, team.ClubNr}) +
+        CSVTextColumns({club, team.StBez}) + CSVValueColumns({team.KatNr}) +
+        CSVTextColumns({team.KatKurz}) + CSVValueColumns({r.Xtra, r.OrgLNr, r.XLNr}) +
+        CSVTextColumns({r.NachName, r.Vorname}) +
+        CSVValueColumns({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), IntFeldToRptStr(bahnNr)}) +
+        CSVTextColumns({bahnen_.value(bahnNr).Bez}) +
+        CSVValueColumns({KombiExportText(kombi, bahnen_.value(bahnNr))});
     if (!bahnen_.contains(bahnNr)) {
-        return line + CSVEmptyColumns(2) + CSVValues(GetPostenTexts({}, true, true));
+        return line + CSVEmptyColumns(2) + CSVValueColumns(GetPostenTexts({}, true, true));
     }
     const TKombiLaenge& laenge = KombiLength(bahnNr, kombi);
-    return line + CSVTexts({FloatFeldToRptStr(laenge.Km, 3)}) +
-           CSVValues({IntFeldToRptStr(laenge.Hm)}) +
-           CSVValues(GetPostenTexts(sollPosten_->Of(bahnNr, kombi), true, true));
+    return line + CSVTextColumns({FloatFeldToRptStr(laenge.Km, 3)}) +
+           CSVValueColumns({IntFeldToRptStr(laenge.Hm)}) +
+           CSVValueColumns(GetPostenTexts(sollPosten_->Of(bahnNr, kombi), true, true));
 }
 
 // --- Labels: one for each team ---

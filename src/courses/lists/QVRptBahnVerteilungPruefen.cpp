@@ -16,15 +16,15 @@ TQVRptBahnVerteilungPruefenForm::TQVRptBahnVerteilungPruefenForm(QWidget* owner)
 
 void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     TVerteilungListForm::BeforeWrite();
-    laeufer_ = ReadLaeuferKombis(TeilnStDB);
+    laeufer_ = ReadKombisByTeam(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
     ComputeUnforkedTeile(bahnen_, BahnTeilDB);
-    ComputeKombiStatuses();
+    ComputeKombiStatusByTeam();
     WriteWrongTeams();
     WriteTeileWithoutPosten();
 }
 
-void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
+void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatusByTeam() {
     kombiStatus_.clear();
     for (TRecordReader team(TeilnDB); team.Next();) {
         if (team[Teiln::KatNr] == ReserveKatNr) continue;

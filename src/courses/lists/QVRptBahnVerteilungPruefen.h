@@ -19,7 +19,7 @@ protected:
 
 private:
     // These three functions cover all teams, not only selected ones.
-    void ComputeKombiStatuses();
+    void ComputeKombiStatusByTeam();
     void WriteWrongTeams();
     void WriteTeileWithoutPosten();
     void WriteLegLine(const TLaeuferKombis& laeufer);

@@ -68,7 +68,7 @@ void TVerteilungListForm::BeforeWrite() {
 
 // --- The selection ---
 
-void TVerteilungListForm::AppendAuswahlRows() {
+void TVerteilungListForm::FillMemAuswahl() {
     for (TRecordReader team(TeilnDB); team.Next();) {
         const QVariant katNr = team[Teiln::KatNr];
         if (katNr == ReserveKatNr) continue;

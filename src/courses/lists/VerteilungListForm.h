@@ -15,7 +15,7 @@ protected:
     TVerteilungListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
     void BeforeWrite() override;
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     TZNGridColumn* GetZeitColumn() override;
 
     // These functions refer to the current team of TeilnDB.

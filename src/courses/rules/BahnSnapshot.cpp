@@ -15,7 +15,7 @@ TBahnSnapshot::TBahnSnapshot(const TDBs& dbs)
                teil.FieldByName(BahnTeil::Var).AsString()}] = {
             teil.FieldByName(BahnTeil::ImportVar).AsString(), ReadQVBahnPostenFromDB(teil)};
     }
-    for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
+    for (const TLaeuferKombis& staffel : ReadKombisByTeam(dbs.TeilnStDB)) {
         for (const TLaeuferKombi& runner : staffel) Kombis[runner.IdNr] = runner.Kombi;
     }
     const QHash<int, TLaeuferKombis> laeufer = ReadRunnersWithMaps(dbs.TeilnDB, dbs.TeilnStDB);

@@ -18,7 +18,7 @@ int ParseSimpleKombi(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
 }
 
-QString MLTextWithValue(const char* text, const QString& value) {
+QString MLTextAndValue(const char* text, const QString& value) {
     return MLText(text) + ' ' + value;
 }
 
@@ -82,16 +82,16 @@ QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
         const int number = ParseSimpleKombi(text);
         if (number < 1) return MLText("Erlaubtes Format: #<Zahl>");
         if (number <= bahn.AnzVar) return {};
-        return MLTextWithValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
+        return MLTextAndValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
     }
     if (text.size() != bahn.AnzTb) {
-        return MLTextWithValue("Anzahl Teilbahnen dieser Bahn:", QString::number(bahn.AnzTb));
+        return MLTextAndValue("Anzahl Teilbahnen dieser Bahn:", QString::number(bahn.AnzTb));
     }
     const auto exists = [&](QChar var) {
         return var >= u'A' && var.unicode() - u'A' < bahn.AnzVar;
     };
     if (std::ranges::all_of(text, exists)) return {};
-    return MLTextWithValue("Erlaubte Varianten:", VarName(1) + " - " + VarName(bahn.AnzVar));
+    return MLTextAndValue("Erlaubte Varianten:", VarName(1) + " - " + VarName(bahn.AnzVar));
 }
 
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {

@@ -25,7 +25,7 @@ void WriteLegKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringL
         // The readout may have swapped the records of a leg's runners. If their forkings differ,
         // nobody knows who has which map. So these forkings stay once the leg has a result.
         const bool isIndividual =
-            HasKombiWhereLegMapsDiffer(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
+            HasKombiAndLegMapsDiffer(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
         if (KeepsOwnKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, ParseValidKombi(texts.value(leg - 1)));
@@ -57,7 +57,7 @@ struct TKombiChange {
 std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int>& staffeln,
                                               int anzVorlagen, const QList<TBahnDef>& legs) {
     anzVorlagen = std::max(anzVorlagen, 1);
-    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
+    const QHash<int, TLaeuferKombis> laeufer = ReadKombisByTeam(runners);
     std::vector<TKombiChange> plan;
     for (qsizetype i = anzVorlagen; i < staffeln.size(); ++i) {
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
@@ -87,7 +87,7 @@ QStringList KombiTextsByLeg(const TLaeuferKombis& laeufer) {
 
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
     TTableCursor runners(teilnStDB);
-    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
+    const QHash<int, TLaeuferKombis> laeufer = ReadKombisByTeam(runners);
     QStringList first;
     int count = 0;
     for (const int team : staffeln) {

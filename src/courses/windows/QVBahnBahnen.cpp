@@ -147,7 +147,7 @@ void TQVBahnBahnenForm::BuildTeileView(TZNGrid& grid) {
     nr.Editing = false;
     nr.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
         text = GetTeilText(view.Value(row, BahnTeil::TbNr).toInt(),
-                           view.Value(row, BahnTeil::Var).toString(), IsStoredInSimpleModus());
+                           view.Value(row, BahnTeil::Var).toString(), IsBahnStoredInSimpleModus());
     };
     auto& km = view.Column(BahnTeil::BahnKm).SetProperties<TGridCurrencyProperties>();
     km.Decimals = 3;
@@ -217,7 +217,7 @@ void TQVBahnBahnenForm::ShowBahnTeile() {
     EnableOwnControls();
 }
 
-bool TQVBahnBahnenForm::IsStoredInSimpleModus() const {
+bool TQVBahnBahnenForm::IsBahnStoredInSimpleModus() const {
     if (!WorkDB.Active()) return false;
     const TField& simple = WorkDB.FieldByName(Bahnen::SimpleModus);
     return (WorkDB.State() == dsEdit ? simple.OldValue() : simple.Value()).toBool();
@@ -336,7 +336,7 @@ void TQVBahnBahnenForm::EditPosten() {
     if (!IsEditingDetail()) BahnTeilDB.Refresh(); // another PC may have changed the list
     AbortOnceIfRecordReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
-                               GetTeilText(BahnTeilDB, IsStoredInSimpleModus());
+                               GetTeilText(BahnTeilDB, IsBahnStoredInSimpleModus());
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
     BahnPostenForm->ShowModal();
     activateWindow();

@@ -43,7 +43,7 @@ private:
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
     // Returns the stored mode, not the edited one, since the parts match the stored mode.
-    bool IsStoredInSimpleModus() const;
+    bool IsBahnStoredInSimpleModus() const;
     int BahnNr() const;
     void HandleViewChange();
     void ShowBahnTeile();

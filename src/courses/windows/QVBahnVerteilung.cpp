@@ -169,7 +169,7 @@ void TQVBahnVerteilungForm::RefreshBahnen() {
 
 void TQVBahnVerteilungForm::LoadKombis() {
     RefTeilnStDB.Refresh();
-    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(RefTeilnStDB);
+    const QHash<int, TLaeuferKombis> laeufer = ReadKombisByTeam(RefTeilnStDB);
     TZNGridView& view = *tvWorkGridDB;
     const TGridUpdate update(view);
     for (int row = 0; row < view.RowCount(); ++row) {

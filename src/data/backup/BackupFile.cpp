@@ -62,7 +62,7 @@ static QStringList PackFilesAndReportDamage(TZipWriter& zip, const QString& verz
     QSet<QString> names;
     {
         const TWriteFreeze still(verz);
-        for (const QString& file : DataFilesExceptBackups(verz)) {
+        for (const QString& file : PermanentFilesExceptBackups(verz)) {
             files.emplace_back(file, ReadWholeFile(file));
             names += files.back().first.fileName().toLower();
         }
@@ -80,11 +80,11 @@ static QStringList PackFilesAndReportDamage(TZipWriter& zip, const QString& verz
 
 void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage) {
-    if (DataFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
+    if (PermanentFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
     TZipWriter zip;
     QStringList damaged = MissingTableLines(verz) + PackFilesAndReportDamage(zip, verz, {});
     const QString logVerz = GetLogVerzName(verz);
-    if (!DataFiles(logVerz).isEmpty()) {
+    if (!PermanentFiles(logVerz).isEmpty()) {
         zip.AddFolderEntry(LogsFolder);
         damaged << PackFilesAndReportDamage(zip, logVerz, LogsFolder);
     }
@@ -149,7 +149,7 @@ void RestoreBackup(const QString& extractedVerz, const QString& verz) {
     TVerzSwap swap(verz);
     swap.ReplaceImportHistory(extractedVerz);
     const QStringList taken = ImportHistoryFiles(extractedVerz);
-    for (const QString& file : ExcludeExistingUserFiles(DataFiles(extractedVerz), verz)) {
+    for (const QString& file : ExcludeExistingUserFiles(PermanentFiles(extractedVerz), verz)) {
         if (!taken.contains(file)) swap.Daten().Add(file);
     }
     swap.MergeLogs(WithSlash(extractedVerz) + LogsFolder);

@@ -35,7 +35,7 @@ static bool IsLeftover(const QFileInfo& file) {
              kartei::IsReplacementName(file.completeBaseName().toStdString())));
 }
 
-QStringList DataFiles(const QString& verz) {
+QStringList PermanentFiles(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
         const bool isData = !IsLock(file) && !IsLeftover(file) && file.fileName() != LogVerzWKsFile;
@@ -44,8 +44,8 @@ QStringList DataFiles(const QString& verz) {
     return files;
 }
 
-QStringList DataFilesExceptBackups(const QString& verz) {
-    QStringList files = DataFiles(verz);
+QStringList PermanentFilesExceptBackups(const QString& verz) {
+    QStringList files = PermanentFiles(verz);
     files.removeIf(
         [](const QString& file) { return file.endsWith(BackupExt, Qt::CaseInsensitive); });
     return files;

@@ -4,10 +4,10 @@
 #include <QStringList>
 
 // Returns the paths of the folder's files, without subfolders, locks, the journal and leftovers.
-QStringList DataFiles(const QString& verz);
+QStringList PermanentFiles(const QString& verz);
 
-// Returns DataFiles() without backups, since each new backup would contain all former ones.
-QStringList DataFilesExceptBackups(const QString& verz);
+// Returns PermanentFiles() without backups, since each new backup would contain all former ones.
+QStringList PermanentFilesExceptBackups(const QString& verz);
 
 // Returns the files in which imports remember the lines of their last lists.
 QStringList ImportHistoryFiles(const QString& verz);

@@ -110,14 +110,14 @@ void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetSharedWithOtherWKs) {
     const TLogFolders places{from, to, swap.NewVerz(), isTargetSharedWithOtherWKs};
     QSet<QString> tables;
-    for (const QString& file : DataFiles(from)) {
+    for (const QString& file : PermanentFiles(from)) {
         const QFileInfo info(file);
         if (info.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
             tables += info.completeBaseName();
             KeepFullerTableOrBoth(places, info.completeBaseName());
         }
     }
-    for (const QString& file : DataFiles(from)) {
+    for (const QString& file : PermanentFiles(from)) {
         static const QStringList parts{"dat", "idx", "blb"};
         const QFileInfo info(file);
         const bool isPart = parts.contains(info.suffix(), Qt::CaseInsensitive) &&

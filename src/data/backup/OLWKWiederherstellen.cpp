@@ -162,7 +162,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     WKDaten.reset();
     if (TempVerz.isEmpty()) return;
     CloseAllTables();
-    RemoveWKFromLogVerz(TempVerz);
+    RemoveFromWKsOfLogVerz(TempVerz);
     QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has created this folder
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }

@@ -366,5 +366,5 @@ QString TTableRepair::ReplaceOldTablesOrAbort() {
 bool TTableRepair::DeleteTempVerz() const {
     GetDefaultSession().DropConnections();
     for (const QString& name : schema_.Tables) DeleteTableFiles(tempVerz_, name);
-    return DataFiles(tempVerz_).isEmpty() && DeleteVerz(tempVerz_);
+    return PermanentFiles(tempVerz_).isEmpty() && DeleteVerz(tempVerz_);
 }

@@ -33,7 +33,7 @@ void TVerzSwap::ReplaceImportHistory(const QString& sourceVerz) {
 }
 
 void TVerzSwap::MergeLogs(const QString& sourceVerz) {
-    if (DataFiles(sourceVerz).isEmpty()) return;
+    if (PermanentFiles(sourceVerz).isEmpty()) return;
     const QString logVerz = GetLogVerzName(verz_);
     EnsureVerz(logVerz);
     logs_.emplace(logVerz);

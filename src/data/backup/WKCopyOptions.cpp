@@ -76,7 +76,7 @@ private:
     void RemapKatBahnen();
     void ClearTeilnData();
     void DeleteReserveTeams();
-    void EmptyDuplicateRecords();
+    void ClearFieldsOfDuplicateRecords();
 
     void StepProgress(const QString& text);
     void AddTablesToSwap(const QString& verz, const QStringList& names);
@@ -93,7 +93,7 @@ private:
 void TWKCopier::Run() {
     const TWKCopyOptions& k = kopie_;
     const int parts = k.Club + k.Kat + k.Bahnen + k.Teiln;
-    steps_ = 2 + (k.All ? static_cast<int>(DataFiles(k.QuellVerz).size()) : parts);
+    steps_ = 2 + (k.All ? static_cast<int>(PermanentFiles(k.QuellVerz).size()) : parts);
     if (k.IsNew) CreateZielWK();
     {
         const TWriteFreeze still(k.QuellVerz);
@@ -190,7 +190,7 @@ void TWKCopier::CopyWKCfg() {
 void TWKCopier::CopyAllFiles() {
     const QStringList teamFiles = ImportHistoryFiles(kopie_.QuellVerz);
     for (const QString& file :
-         ExcludeExistingUserFiles(DataFilesExceptBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
+         ExcludeExistingUserFiles(PermanentFilesExceptBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsCfgTable(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasTargetWebPunchIni()) continue;
@@ -203,7 +203,7 @@ void TWKCopier::CopyAllFiles() {
     if (kopie_.TeilnClearZiel) return;
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TWriteFreeze> still;
-    if (!DataFiles(logVerz).isEmpty()) still.emplace(logVerz);
+    if (!PermanentFiles(logVerz).isEmpty()) still.emplace(logVerz);
     swap_.MergeLogs(logVerz);
 }
 
@@ -333,7 +333,7 @@ void TWKCopier::ClearTeilnData() {
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : RaceDataTables) TKarteiTable(neuVerz_, name).EmptyTable();
         DeleteReserveTeams();
-        EmptyDuplicateRecords();
+        ClearFieldsOfDuplicateRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
                 {Teiln::NCKommentar, Null},
@@ -377,7 +377,7 @@ void TWKCopier::DeleteReserveTeams() {
 
 // On a leg with extra runners, the runner who counts for the team has a second record that only
 // holds his result. In a copy without results, this function empties that record.
-void TWKCopier::EmptyDuplicateRecords() {
+void TWKCopier::ClearFieldsOfDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {
         return std::pair(runners.Int(TeilnSt::StIdNr), SplitLNr(runners.Int(TeilnSt::LNr)).Leg);

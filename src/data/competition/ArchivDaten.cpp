@@ -9,7 +9,7 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/files/Files.h"
 
-QString TArchivDaten::GetNotFoundText() const {
+QString TArchivDaten::GetFolderNotFoundText() const {
     return MLText("Archiv nicht gefunden") + ": " + ToSystemPath(aktWKVerz);
 }
 

@@ -21,7 +21,7 @@ public:
 
 protected:
     QString GetWKApp() const override { return "AM"; }
-    QString GetNotFoundText() const override;
+    QString GetFolderNotFoundText() const override;
     QString GetDatenUnvollstText() const override;
     void SetDirectories() override;
     void InitWKDBList() override;

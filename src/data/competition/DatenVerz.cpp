@@ -163,7 +163,7 @@ TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz) {
     const bool areLogsShared = hasRaceLogs || SharesLogVerzWithOtherWKs(verz);
     GetDefaultSession().DropConnections(); // otherwise the folder would count as in use
     TDeletionResult rest;
-    RemoveWKFromLogVerz(verz);
+    RemoveFromWKsOfLogVerz(verz);
     if (!areLogsShared && !DeleteVerz(logVerz)) rest.NotDeleted += logVerz;
 
     const QDir folder(PathAsOnDisk(verz));

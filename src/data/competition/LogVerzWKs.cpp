@@ -38,14 +38,14 @@ static void ChangeWKsOfLogVerz(const QString& logVerz,
     }
 }
 
-void AddWKToLogVerz(const QString& wkVerz) {
+void AddToWKsOfLogVerz(const QString& wkVerz) {
     ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](QStringList& users) {
         const QString user = NormalizedVerz(wkVerz);
         if (!users.contains(user, Qt::CaseInsensitive)) users += user;
     });
 }
 
-void RemoveWKFromLogVerz(const QString& wkVerz) {
+void RemoveFromWKsOfLogVerz(const QString& wkVerz) {
     ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](QStringList& users) {
         const QString gone = NormalizedVerz(wkVerz);
         users.removeIf(

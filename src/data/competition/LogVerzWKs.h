@@ -8,8 +8,8 @@
 
 constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
-void AddWKToLogVerz(const QString& wkVerz);
-void RemoveWKFromLogVerz(const QString& wkVerz);
+void AddToWKsOfLogVerz(const QString& wkVerz);
+void RemoveFromWKsOfLogVerz(const QString& wkVerz);
 // Returns whether another competition uses the log folder of `wkVerz`. Also returns true if a
 // competition's disk isn't connected, or if the folder's list of competitions can't be read.
 bool HasLogVerzOtherWKs(const QString& wkVerz);

@@ -11,7 +11,7 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/files/Files.h"
 
-QString TOLWKDaten::GetNotFoundText() const {
+QString TOLWKDaten::GetFolderNotFoundText() const {
     return MLText("Wettkampf wurde nicht gefunden:") + " " + ToSystemPath(aktWKVerz);
 }
 

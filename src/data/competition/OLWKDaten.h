@@ -49,7 +49,7 @@ public:
 protected:
     void UpgradeLogDBs();
 
-    QString GetNotFoundText() const override;
+    QString GetFolderNotFoundText() const override;
     QString GetDatenUnvollstText() const override;
     void SetAktDBVersion() override { aktDBVersion = OLDBVersion; }
 };

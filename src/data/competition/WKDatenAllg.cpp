@@ -72,12 +72,12 @@ void TUrWKDaten::Create(const QString& wkVerz) {
         }
     }
     ReadWKCfg();
-    if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNotFoundText());
+    if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetFolderNotFoundText());
     InitWKDBList();
     CheckDBVersion();
     CheckWKTables();
     GetAktLogVerz();
-    AddWKToLogVerz(aktWKVerz);
+    AddToWKsOfLogVerz(aktWKVerz);
 }
 
 bool TUrWKDaten::IsRemote() const {
@@ -89,7 +89,7 @@ void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
     PathAsOnDisk(
         WithSlash(aktWKVerz)); // throws if the disk doesn't answer, since the folder may exist
-    ShowFehlerAbort(nullptr, GetNotFoundText());
+    ShowFehlerAbort(nullptr, GetFolderNotFoundText());
 }
 
 void TUrWKDaten::CheckWKTables() {

@@ -83,10 +83,10 @@ public:
 protected:
     TUrWKDaten() = default;
 
-    virtual QString GetWKApp() const = 0;             // folders with another App are refused
-    virtual QString GetNotFoundText() const = 0;      // shown if the folder is missing or refused
-    virtual QString GetDatenUnvollstText() const = 0; // shown if a table can't be opened
-    virtual void SetDirectories();                    // refuses a folder that doesn't exist
+    virtual QString GetWKApp() const = 0;              // folders with another App are refused
+    virtual QString GetFolderNotFoundText() const = 0; // shown if the folder is missing or refused
+    virtual QString GetDatenUnvollstText() const = 0;  // shown if a table can't be opened
+    virtual void SetDirectories();                     // refuses a folder that doesn't exist
     virtual void InitWKDBList() { WKDBList.clear(); }
 
     virtual void SetAktDBVersion() = 0;

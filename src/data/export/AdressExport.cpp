@@ -29,7 +29,7 @@ TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
 QString AdressCSVLabel(const QString& suffix) {
     const auto ofAdress = [&](const char* text) {
         const QString label = MLText(text);
-        return CSVValues({(label.startsWith("Adr.") ? label : "Adr. " + label) + suffix});
+        return CSVValueColumns({(label.startsWith("Adr.") ? label : "Adr. " + label) + suffix});
     };
     return ofAdress("Adr. Nachname") + ofAdress("Adr. Vorname") +
            CSVLabels({"Strasse", "Zeile2", "PLZ"}, suffix) + ofAdress("Adr. Ort") +
@@ -39,7 +39,7 @@ QString AdressCSVLabel(const QString& suffix) {
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB) {
     const TOLAdressExport a = FillAdressExport(idNr, adressDB);
     if (!a.AdressOK) return CSVEmptyColumns(10);
-    return CSVTexts(
+    return CSVTextColumns(
         {a.NachName, a.Vorname, a.Strasse, a.Zus, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail});
 }
 

@@ -34,7 +34,7 @@ QString LoadExportCSVLabelArTeiln() {
     return CSVLabels(
                {"Chipnr SI", "Chipnr Daze", "Datenbank Id", "Nachname", "Vorname", "Jg", "G_Sex"}) +
            ClubCSVLabel(false) + CSVLabels({"Katnr", "Kurz", "Lang", "Rang", "Ranglistenpunkte"}) +
-           CSVValues({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) + AdressCSVLabel() +
+           CSVValueColumns({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) + AdressCSVLabel() +
            CSVLabels({"Gemietet", "IOF Id"});
 }
 
@@ -42,14 +42,15 @@ QString LoadExportCSVArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
                              TDataSet& clubDB, TDataSet& katDB) {
     const TArchivTeilnExport t = LoadArTeilnExport(idNr, teilnDB, katDB);
     if (!t.TeilnOK) return "???";
-    return CSVValues({t.ChipNr, t.ChipNrDaze}) + CSVTexts({t.DBIdNr, t.NachName, t.Vorname}) +
-           CSVValues({t.Jgg, GeschlechtFeldToKuerzel(t.Maennlich)}) +
+    return CSVValueColumns({t.ChipNr, t.ChipNrDaze}) +
+           CSVTextColumns({t.DBIdNr, t.NachName, t.Vorname}) +
+           CSVValueColumns({t.Jgg, GeschlechtFeldToKuerzel(t.Maennlich)}) +
            ClubCSVLine(teilnDB.FieldByName(ArTeiln::ClubNr).Value(), clubDB, nullptr, false) +
-           CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
-           CSVValues({t.Rang, t.RangPunkte, t.NUm1, t.Num2, t.Num3}) +
-           CSVTexts({t.Text1, t.Text2, t.Text3}) +
+           CSVValueColumns({t.KatNr}) + CSVTextColumns({t.KatKurz, t.KatLang}) +
+           CSVValueColumns({t.Rang, t.RangPunkte, t.NUm1, t.Num2, t.Num3}) +
+           CSVTextColumns({t.Text1, t.Text2, t.Text3}) +
            AdressCSVLine(teilnDB.FieldByName(ArTeiln::AdressIdNr).Value(), &adressDB) +
-           CSVValues({t.MietChip}) + CSVTexts({t.IOFIdNr});
+           CSVValueColumns({t.MietChip}) + CSVTextColumns({t.IOFIdNr});
 }
 
 QString LoadExportCSVLabelArKat() {

@@ -35,18 +35,18 @@ static QString FormatColumns(const QStringList& values, bool areTexts) {
     return columns;
 }
 
-QString CSVTexts(const QStringList& texts) {
+QString CSVTextColumns(const QStringList& texts) {
     return FormatColumns(texts, true);
 }
 
-QString CSVValues(const QStringList& values) {
+QString CSVValueColumns(const QStringList& values) {
     return FormatColumns(values, false);
 }
 
 QString CSVLabels(const QStringList& texts, const QString& suffix) {
     QStringList labels;
     for (const QString& text : texts) labels << MLText(text) + suffix;
-    return CSVValues(labels);
+    return CSVValueColumns(labels);
 }
 
 QString CSVEmptyColumns(int count) {

@@ -1,7 +1,7 @@
 // Writes columns of CSV files in the format that the user has chosen. Each column ends with the
 // delimiter, so a line can be joined from several parts:
 //
-//     InitCSVLine() + CSVValues({r.KatNr}) + CSVTexts({r.KatKurz, r.KatLang})
+//     InitCSVLine() + CSVValueColumns({r.KatNr}) + CSVTextColumns({r.KatKurz, r.KatLang})
 #pragma once
 
 #include <QStringList>
@@ -9,9 +9,9 @@
 // Joins texts to columns, each between the user's text delimiters. If the user has set no
 // delimiter, only texts that need it get double quotes. A text that looks like a formula gets a
 // leading blank.
-QString CSVTexts(const QStringList& texts);
+QString CSVTextColumns(const QStringList& texts);
 // Joins numbers, times and other values. Only puts text delimiters around values that need them.
-QString CSVValues(const QStringList& values);
+QString CSVValueColumns(const QStringList& values);
 // Returns the translated heads of columns, each followed by the suffix.
 QString CSVLabels(const QStringList& texts, const QString& suffix = {});
 QString CSVEmptyColumns(int count);

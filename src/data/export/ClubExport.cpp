@@ -47,9 +47,10 @@ QString ClubCSVLabel(bool mitAdresse) {
 QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB, bool mitAdresse) {
     const TOLClubExport c = LoadClubExport(clubNr, clubDB);
     if (!c.ClubOK) return CSVEmptyColumns(6);
-    QString line = CSVValues({c.ClubNr}) + CSVTexts({c.Abk, c.Ort, c.Nat, c.ClubOrt, c.Region});
+    QString line =
+        CSVValueColumns({c.ClubNr}) + CSVTextColumns({c.Abk, c.Ort, c.Nat, c.ClubOrt, c.Region});
     if (!mitAdresse) return line;
-    line += CSVValues({c.Num1, c.Num2}) + CSVTexts({c.Text1, c.Text2});
+    line += CSVValueColumns({c.Num1, c.Num2}) + CSVTextColumns({c.Text1, c.Text2});
     for (const QVariant& idNr : AdressIdNrsOfCurrentClub(clubDB))
         line += AdressCSVLine(idNr, adressDB);
     return line;

@@ -18,7 +18,7 @@ QString LoadExportCSVLabelTeiln() {
     QString labels = CSVLabels({"Stnr", "Melde Id", "Bez", "Block", "AK_notclass", "Start", "Zeit",
                                 "Wertung", "Pl_Place", "Gutschrift -", "Zuschlag +", "Kommentar"}) +
                      ClubCSVLabel(false) + CSVLabels({"Katnr", "Kurz", "Lang", "QV_NoLegs"}) +
-                     CSVValues({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) +
+                     CSVValueColumns({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) +
                      CSVLabels({"Startgeld", "Bezahlt"});
     for (int i = 1; i <= CSVRunnersPerTeam; ++i)
         labels += LoadExportCSVLabelTeilnSt(QString::number(i), false);
@@ -31,14 +31,14 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
         FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs, reckoned);
     if (!t.TeilnOK) return "???";
     QString line =
-        CSVValues({t.StartNr, t.EntryIdNr}) + CSVTexts({t.StBez}) +
-        CSVValues({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, IntFeldToRptStr(platz), t.GutZeit,
-                   t.StrafZeit}) +
-        CSVTexts({t.ncKommentar}) +
+        CSVValueColumns({t.StartNr, t.EntryIdNr}) + CSVTextColumns({t.StBez}) +
+        CSVValueColumns({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, IntFeldToRptStr(platz),
+                         t.GutZeit, t.StrafZeit}) +
+        CSVTextColumns({t.ncKommentar}) +
         ClubCSVLine(dbs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), dbs.ClubDB, nullptr, false) +
-        CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
-        CSVValues({t.AnzL, t.NUm1, t.Num2, t.Num3}) +
-        CSVTexts({t.Text1, t.Text2, t.Text3, t.IstStartgeld}) + CSVValues({t.Bezahlt});
+        CSVValueColumns({t.KatNr}) + CSVTextColumns({t.KatKurz, t.KatLang}) +
+        CSVValueColumns({t.AnzL, t.NUm1, t.Num2, t.Num3}) +
+        CSVTextColumns({t.Text1, t.Text2, t.Text3, t.IstStartgeld}) + CSVValueColumns({t.Bezahlt});
     ForEachListedTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile&) {
         line += LoadExportCSVTeilnSt(-1, format, dbs, false);
     });
@@ -59,11 +59,11 @@ QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs&
                              bool mitStartNr) {
     const TQVTeilnStExport r = FillTeilnStExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
     if (!r.TeilnStOK) return {};
-    return (mitStartNr ? CSVValues({r.StartNr, r.EntryIdNr}) : QString()) +
-           CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
-           CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), r.Start, r.Ziel, r.Zeit, r.NCKen,
-                      r.ChipNr, r.MietChip}) +
-           CSVTexts({r.DBIdNr, r.IOFIdNr});
+    return (mitStartNr ? CSVValueColumns({r.StartNr, r.EntryIdNr}) : QString()) +
+           CSVValueColumns({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTextColumns({r.NachName, r.Vorname}) +
+           CSVValueColumns({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), r.Start, r.Ziel, r.Zeit,
+                            r.NCKen, r.ChipNr, r.MietChip}) +
+           CSVTextColumns({r.DBIdNr, r.IOFIdNr});
 }
 
 QString TeamColumnHeadsCSV() {
@@ -72,9 +72,10 @@ QString TeamColumnHeadsCSV() {
 
 QString TeamColumnValuesCSV(const TQVExportDBs& dbs) {
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
-    return CSVTexts({GetClubText(value(Teiln::ClubNr), dbs.ClubDB, true)}) +
-           CSVValues({value(Teiln::KatNr).toString()}) +
-           CSVTexts({GetKatKurz(value(Teiln::KatNr), dbs.KatDB), value(Teiln::StBez).toString()});
+    return CSVTextColumns({GetClubText(value(Teiln::ClubNr), dbs.ClubDB, true)}) +
+           CSVValueColumns({value(Teiln::KatNr).toString()}) +
+           CSVTextColumns(
+               {GetKatKurz(value(Teiln::KatNr), dbs.KatDB), value(Teiln::StBez).toString()});
 }
 
 // --- Classes and courses ---

@@ -17,12 +17,12 @@ static const Item* FindBy(const Items& items, int Item::*key, int value) {
 }
 
 // Returns the text for the number of a deleted class or club.
-static QString UnknownText(int nr) {
+static QString TextOfDeletedRecord(int nr) {
     return nr < 0 ? "" : "???";
 }
 
 QString TRaceClub::Text(bool abkFirst) const {
-    if (!IsKnown) return UnknownText(ClubNr);
+    if (!IsKnown) return TextOfDeletedRecord(ClubNr);
     return (abkFirst ? FormatClubAbkOrt : FormatClubOrtAbk)(Ort, Abk);
 }
 
@@ -69,11 +69,11 @@ std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& ru
 // --- Teams ---
 
 QString TRaceTeam::KatKurz() const {
-    return Kat ? Kat->KatKurz : UnknownText(KatNr);
+    return Kat ? Kat->KatKurz : TextOfDeletedRecord(KatNr);
 }
 
 QString TRaceTeam::KatLang() const {
-    return Kat ? Kat->KatLang : UnknownText(KatNr);
+    return Kat ? Kat->KatLang : TextOfDeletedRecord(KatNr);
 }
 
 bool TRaceTeam::IsVakantWithoutZiel() const {
@@ -161,7 +161,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
 }
 
 // Updates the legs in order, since each leg starts at the finish of the previous one.
-void TRaceTeam::ComputeLegsWithUnreadFinishes() {
+void TRaceTeam::ComputeExpectedLegs() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
         if (punch) expectedLegs_ = ExpectedLegs().WithZielAndNCKenOK(*Kat, lNr, punch->WKZeit);
@@ -254,7 +254,7 @@ QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);
 }
 
-std::vector<int> ControlPositionsWithTiedForks(const std::vector<int>& pNrs) {
+std::vector<int> PositionOfEachControl(const std::vector<int>& pNrs) {
     std::vector<int> stages;
     for (std::size_t i = 0; i < pNrs.size(); ++i) {
         const bool isFork = i > 0 && pNrs[i] > 0 && pNrs[i] == pNrs[i - 1];

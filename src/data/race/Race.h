@@ -126,7 +126,7 @@ struct TRaceTeam : TTeamInfo {
     // Returns FinishPunch() if it will become the leg's finish once the card is read, otherwise
     // nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
-    void ComputeLegsWithUnreadFinishes(); // call it once Punches is complete
+    void ComputeExpectedLegs(); // call it once Punches is complete
     // Returns whether the punch was made before the runner's start: while waiting for the handover,
     // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
@@ -167,7 +167,7 @@ struct TRaceControl {
 };
 // Returns the position of each control on the leg, from 1. Controls with the same PNr are variants
 // of a fork.
-std::vector<int> ControlPositionsWithTiedForks(const std::vector<int>& pNrs);
+std::vector<int> PositionOfEachControl(const std::vector<int>& pNrs);
 
 // Can be moved but not copied, since teams point to classes and clubs of the same TRace.
 struct TRace {

@@ -21,7 +21,7 @@ std::vector<int> TRaceKat::LegsWithZeit(const TZeitByLeg& zeiten, int zeit) cons
     return legs;
 }
 
-int TRaceKat::ElapsedZeit(int zeit, const TRestart& restart) const {
+int TRaceKat::ElapsedGesamtzeit(int zeit, const TRestart& restart) const {
     if (!HasStart()) return Zeit::Keine;
     if (restart.LeaderTotal >= Zeit::Keine || !IsRestartLeg(restart.LNr)) {
         return SubWKZeit(zeit, StartZ1);

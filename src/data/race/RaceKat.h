@@ -64,7 +64,7 @@ struct TRaceKat {
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
     // Returns how long the class has been running at `zeit`. After a chasing start, this is the
     // leader's total plus the time since the chasing start.
-    int ElapsedZeit(int zeit, const TRestart& restart) const;
+    int ElapsedGesamtzeit(int zeit, const TRestart& restart) const;
 };
 
 using TRaceKats = std::deque<TRaceKat>; // so that pointers stay valid when a class is added

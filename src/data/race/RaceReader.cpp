@@ -113,7 +113,7 @@ void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
 
 // --- Runners ---
 
-QHash<int, TRaceCard> ReadCardReadouts(TDataSet& chipDB, bool withZielStempel) {
+QHash<int, TRaceCard> ReadCardReadoutsByRunner(TDataSet& chipDB, bool withZielStempel) {
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB); card.Next();) {
         if (card[Chip::TbNr].toInt() != 1) continue;
@@ -248,7 +248,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
             continue;
         teamPunches.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.ComputeLegsWithUnreadFinishes();
+    for (auto& [idNr, team] : race.Teams) team.ComputeExpectedLegs();
 }
 
 static void ClearDisquWithoutFinish(TRaceTeam& team) {
@@ -271,7 +271,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     }
     for (TRecordReader club(sources.Club); club.Next();) AddClub(race, club);
     QHash<int, TRaceCard> cards;
-    if (scope.WithCards) cards = ReadCardReadouts(*sources.Chip, scope.Details);
+    if (scope.WithCards) cards = ReadCardReadoutsByRunner(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) {
@@ -285,7 +285,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
 }
 
 // Refreshes the team's class and club too. If reading fails, `race` keeps the former team.
-void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
+void RefreshCurrentTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
     if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
         const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);
         (known == race.Kats.end() ? race.Kats.emplace_back() : *known) = std::move(kat);

@@ -32,7 +32,7 @@ struct TRaceScope {
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
 // Reads the current team of the table Teiln again. TeilnSt must be filtered to the team's runners.
 // Moves the tables Kat and Club to the team's class and club.
-void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
+void RefreshCurrentTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 

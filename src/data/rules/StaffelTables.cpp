@@ -109,7 +109,7 @@ void TStaffelTables::DeleteLaeuferOfTeam() {
 void TStaffelTables::DeleteRecordsOfLaeufer() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
-    DeleteAdresseIfUnshared();
+    DeleteUnsharedAdresseOfLaeufer();
     if (isDeletingTeam_) return;
     DeletePunchesOfLegOrXtra();
     ReassignOrUnassignTimesOfLaeufer();
@@ -122,7 +122,7 @@ static QVariant LNrOfDuplicateRecord(const TKarteiTable& teilnStDB) {
     return LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
 }
 
-void TStaffelTables::DeleteAdresseIfUnshared() {
+void TStaffelTables::DeleteUnsharedAdresseOfLaeufer() {
     const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
     if (adresse.isNull() || IsAdresseSharedInTeam(TeilnSt) ||
         !LNrOfDuplicateRecord(TeilnSt).isNull())
@@ -256,7 +256,7 @@ static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime
                                        VarToInt(value(FinishLog::ChipStempel)), now);
 }
 
-static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
+static void DeleteAdressenOfAllRunners(TDataSet& teilnStDB, TDataSet& adressDB) {
     std::set<int> adressen;
     for (TRecordReader runner(teilnStDB); runner.Next();) {
         const QVariant adresse = runner[TeilnSt::AdressIdNr];
@@ -276,7 +276,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
     }
     TTableTransaction transaction(changed);
     for (TTableCursor* table : changed) table->Refresh();
-    DeleteAdressenOf(tables.at(TeilnSt::Table), tables.at(Adress::Table));
+    DeleteAdressenOfAllRunners(tables.at(TeilnSt::Table), tables.at(Adress::Table));
     for (auto& [name, table] : tables) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
         for (table.First(); !table.IsEmpty();) table.Delete();

@@ -53,7 +53,7 @@ public:
 
 private:
     void DeleteRecordsOfLaeufer(); // call it before the runner is deleted
-    void DeleteAdresseIfUnshared();
+    void DeleteUnsharedAdresseOfLaeufer();
     void DeletePunchesOfLegOrXtra();
     void ReassignOrUnassignTimesOfLaeufer();
     void ReassignOrUnassignTimes(const QString& filter, const QVariant& newLNr = {});

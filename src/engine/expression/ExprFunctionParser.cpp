@@ -126,7 +126,7 @@ void TKarteiExprParser::ParseArgument(TKarteiExprToken& token, char kind,
 
 void TKarteiExprParser::ParseArgumentKeyword(TKarteiExprToken& token) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprArgumentKeywords(token.TokenOperator, first);
+    const auto words = ExprFirstArgumentKeywords(token.TokenOperator, first);
     const auto word = std::find_if(words.begin(), words.end(),
                                    [&](const char* text) { return CheckTokenSymbol(text); });
     if (word == words.end()) ExpectedExpressionError(JoinChoices(words));

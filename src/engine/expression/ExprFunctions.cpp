@@ -106,8 +106,8 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word) {
     return found == std::end(functions) ? nullptr : found;
 }
 
-std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
-                                                  TKarteiExprOperator& firstOperator) {
+std::span<const char* const> ExprFirstArgumentKeywords(TKarteiExprOperator op,
+                                                       TKarteiExprOperator& firstOperator) {
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
         firstOperator = eoTRIMLEADING;
         return trimWords;

@@ -19,7 +19,7 @@ struct TKarteiExprFunction {
     // - x: any expression
     // - e: like x, but LIKE, IN and similar operators only if the parser's options allow them
     // - b: not written in the call; the parser adds " " as an argument
-    // - w: one of the function's ExprArgumentKeywords
+    // - w: one of the function's ExprFirstArgumentKeywords
     // - t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
     // - "[": what follows is optional
@@ -36,8 +36,8 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when
 // Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions.
 // `firstOperator` gets the operator of the first word. The operators of the other words follow it
 // in the enum.
-std::span<const char* const> ExprArgumentKeywords(TKarteiExprOperator op,
-                                                  TKarteiExprOperator& firstOperator);
+std::span<const char* const> ExprFirstArgumentKeywords(TKarteiExprOperator op,
+                                                       TKarteiExprOperator& firstOperator);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);

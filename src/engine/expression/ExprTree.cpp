@@ -186,7 +186,7 @@ std::string PredicateText(const TKarteiExprToken& token) {
 // Returns the word that distinguishes functions with the same name: TRIM(LEADING …), TRIM(BOTH …).
 const char* ArgumentKeywordOf(TKarteiExprOperator op) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprArgumentKeywords(op, first);
+    const auto words = ExprFirstArgumentKeywords(op, first);
     return words.empty() ? nullptr : words[static_cast<std::size_t>(op - first)];
 }
 

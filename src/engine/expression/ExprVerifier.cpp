@@ -230,11 +230,12 @@ void TKarteiExprVerifier::VerifyDataTypeToken(TKarteiExprToken& token) const {
     switch (token.DataType) {
     case dtString:
         if (token.SubType == subGUID) break;
-        size = length ? VerifyLength(*length, token.SubType == subWideChar ? 2 : 1) + 1 : valueSize;
+        size = length ? VerifyLengthArgument(*length, token.SubType == subWideChar ? 2 : 1) + 1
+                      : valueSize;
         break;
     case dtBytes:
     case dtVarBytes:
-        size = length ? VerifyLength(*length, 1) : valueSize;
+        size = length ? VerifyLengthArgument(*length, 1) : valueSize;
         if (size < 1 || size > MaxStringLength) {
             GeneralError(token, BadLength + std::to_string(MaxStringLength));
         }
@@ -253,7 +254,7 @@ void TKarteiExprVerifier::VerifyDataTypeToken(TKarteiExprToken& token) const {
     token.DataDecimals = static_cast<std::uint8_t>(decimals);
 }
 
-int TKarteiExprVerifier::VerifyLength(const TKarteiExprToken& token, int bytesEach) const {
+int TKarteiExprVerifier::VerifyLengthArgument(const TKarteiExprToken& token, int bytesEach) const {
     const int length = ConstantIntegerValue(token).value_or(-1);
     if (length < 1 || length > MaxStringLength / bytesEach) {
         GeneralError(token, BadLength + std::to_string(MaxStringLength));

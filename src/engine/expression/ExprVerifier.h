@@ -91,7 +91,7 @@ private:
     void CheckBinaryParamTypes(TKarteiExprToken& left, TKarteiExprToken& right) const;
     void SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
                              const TKarteiExprToken& right) const;
-    int VerifyLength(const TKarteiExprToken& token, int bytesEach) const;
+    int VerifyLengthArgument(const TKarteiExprToken& token, int bytesEach) const;
     std::optional<int> ConstantIntegerValue(const TKarteiExprToken& token) const;
 };
 

@@ -41,7 +41,7 @@ std::vector<std::string> ListFilePaths(const std::string& mask) {
 
 TKarteiErrorCode OSError() {
     const int error = SysLastError();
-    SetOSErrorNumber(error);
+    SetPendingOSErrorNumber(error);
     return SysErrorToEngineError(error);
 }
 

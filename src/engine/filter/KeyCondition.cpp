@@ -186,7 +186,7 @@ bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
 // Calls visit(place, end) for each interval that has keys. `place` is the interval's first key.
 // `end` is the first key of the next interval, or empty after the last interval.
 template <class TVisit>
-void TKarteiKeyCondition::VisitAllIntervals(TKarteiIndexTree& tree, TVisit visit) const {
+void TKarteiKeyCondition::VisitIndexIntervals(TKarteiIndexTree& tree, TVisit visit) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     TKarteiIndexPlace place = tree.First();
     while (place) {
@@ -228,7 +228,7 @@ TKarteiIndexPlace TKarteiKeyCondition::FirstKeyBehind(TKarteiIndexTree& tree, in
 TKarteiSparseBitmap TKarteiKeyCondition::FindRecords() {
     const auto find = [&](TKarteiIndexTree& tree) {
         TKarteiSparseBitmap found(FCursor.PhysicalRecordsUsed());
-        VisitAllIntervals(tree, [&](TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+        VisitIndexIntervals(tree, [&](TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
             FindInInterval(tree, place, end, found);
         });
         return found;
@@ -260,11 +260,12 @@ int TKarteiKeyCondition::EstimateRecordCount() {
     if (FIndex.NoKeyStatistics) return 0;
     const auto count = [&](TKarteiIndexTree& tree) {
         int total = 0;
-        VisitAllIntervals(tree, [&](const TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
-            if (!Holds(place.Key())) return;
-            const int next = end ? end.SequenceNumber : tree.Last().SequenceNumber + 1;
-            total += next - place.SequenceNumber;
-        });
+        VisitIndexIntervals(
+            tree, [&](const TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+                if (!Holds(place.Key())) return;
+                const int next = end ? end.SequenceNumber : tree.Last().SequenceNumber + 1;
+                total += next - place.SequenceNumber;
+            });
         return total;
     };
     return FCursor.Walk(count, FIndexPos);

@@ -54,7 +54,7 @@ private:
     bool Holds(const std::uint8_t* key);
 
     template <class TVisit>
-    void VisitAllIntervals(TKarteiIndexTree& tree, TVisit visit) const;
+    void VisitIndexIntervals(TKarteiIndexTree& tree, TVisit visit) const;
     TKarteiIndexPlace FirstKeyBehind(TKarteiIndexTree& tree, int interval) const;
     void FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                         const TKarteiIndexPlace& end, TKarteiSparseBitmap& found);

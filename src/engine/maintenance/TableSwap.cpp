@@ -30,15 +30,15 @@ TFileNames TableFilePaths(const TKarteiDatabaseManager& database, const std::str
     return names;
 }
 
-TFileNames FileNames(const TKarteiDatabaseManager& database, const std::string& tableName) {
+TFileNames TableFilePaths(const TKarteiDatabaseManager& database, const std::string& tableName) {
     const TKarteiEngineSettings& settings = database.Engine();
     return TableFilePaths(
         database, tableName,
         {settings.DataExtension, settings.IndexExtension, settings.BlobExtension});
 }
 
-TFileNames BackupNames(const TKarteiDatabaseManager& database, const std::string& tableName,
-                       TKarteiBackupKind kind) {
+TFileNames BackupFilePaths(const TKarteiDatabaseManager& database, const std::string& tableName,
+                           TKarteiBackupKind kind) {
     const TKarteiEngineSettings& settings = database.Engine();
     if (kind == bkUpgrade)
         return TableFilePaths(database, tableName,
@@ -200,16 +200,16 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
 
     // Copy files from another folder before changing the old table: copying can take long, and the
     // disk may be full.
-    const TFileNames sourceFiles = FileNames(newDatabase, newTableName);
+    const TFileNames sourceFiles = TableFilePaths(newDatabase, newTableName);
     const bool isElsewhere =
         newDatabase.InMemory() != database.InMemory() ||
         FileNameKey(newDatabase.Directory()) != FileNameKey(database.Directory());
     const TFileNames newFiles =
-        isElsewhere ? FileNames(database, UnusedTableName(tableName)) : sourceFiles;
+        isElsewhere ? TableFilePaths(database, UnusedTableName(tableName)) : sourceFiles;
     TKarteiScopeGuard deleteCopies([&] {
         if (isElsewhere) Delete(database, newFiles);
     });
-    const TFileNames oldFiles = FileNames(database, tableName);
+    const TFileNames oldFiles = TableFilePaths(database, tableName);
     for (std::size_t i = 0; isElsewhere && i < newFiles.size(); i++)
         if (i == 0 || Exists(newDatabase, sourceFiles[i]))
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
@@ -224,7 +224,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     CloseIdleTable(database, tableName);
 
     TSwap swap(newFiles, oldFiles);
-    if (keepBackup) swap.SetBackupNames(BackupNames(database, tableName, backupKind));
+    if (keepBackup) swap.SetBackupNames(BackupFilePaths(database, tableName, backupKind));
     SwapFiles(database, {swap}, tableName);
     deleteCopies.Dismiss();
     unlock.Run();
@@ -240,7 +240,7 @@ void ReplaceTables(TKarteiDatabaseManager& database,
     for (const auto& [name, newName] : tables) {
         database.CheckNotReadOnly(name);
         const TSwap& swap =
-            swaps.emplace_back(FileNames(database, newName), FileNames(database, name));
+            swaps.emplace_back(TableFilePaths(database, newName), TableFilePaths(database, name));
         CopyRightsAndFlush(database, swap.NewFiles, swap.OldFiles);
         CloseIdleTable(database, name);
         names += (names.empty() ? "" : ", ") + name;

@@ -207,7 +207,7 @@ void TKarteiLockFile::WriteTables() {
 
 bool TKarteiLockFile::TryFor(int timeoutSeconds, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
-    SetOSErrorNumber(0); // an older error would look like the reason for a time-out
+    SetPendingOSErrorNumber(0); // an older error would look like the reason for a time-out
     if (timeoutSeconds <= 0) return false;
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeoutSeconds));
     do {

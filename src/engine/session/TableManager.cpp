@@ -309,7 +309,7 @@ void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
         });
         fillIndex();
         FDataFile.MarkAsEmptied();
-        WriteChanges({this}, !Temporary);
+        WriteChangesIfAny({this}, !Temporary);
     }
     takeBack.Dismiss();
     FinishEmptying();
@@ -342,7 +342,7 @@ void TKarteiTableManager::FinishCrashedEmptying() {
     readHeaders();
     if (FDataFile.IsMarkedAsEmptied()) { // otherwise another PC has just done it
         FinishEmptying();
-        WriteChanges({this}, false);
+        WriteChangesIfAny({this}, false);
     }
     unlock.Run();
     if (!FTableManagerLocks) return;
@@ -419,7 +419,7 @@ TKarteiTableManager::TValidHeaders TKarteiTableManager::RepairHeaders(const TKar
 void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings) {
     TMD5Digest digest;
     if (settings.Encrypted) {
-        FDataPassword = FindOrAskPassword([&](const TKarteiSessionManager& session) {
+        FDataPassword = RequirePassword([&](const TKarteiSessionManager& session) {
             return session.GetDataPassword(settings.Password);
         });
         digest = FDataPassword->VerificationDigest();
@@ -430,12 +430,12 @@ void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings)
 }
 
 void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
-    FDataPassword = FindOrAskPassword(
+    FDataPassword = RequirePassword(
         [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
 }
 
 template <class TFind>
-TKarteiPasswordPtr TKarteiTableManager::FindOrAskPassword(TFind find) const {
+TKarteiPasswordPtr TKarteiTableManager::RequirePassword(TFind find) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
     do {
         if (TKarteiPasswordPtr password = find(session)) return password;
@@ -710,7 +710,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     if (forceIndexHeader) FIndexFile.SetHeaderIsDirty();
     if (forceBlobHeader) FBlobFile.SetHeaderIsDirty();
     if (Exclusive) FlushIfTooMuchForJournal();
-    WriteChanges({this}, forceOSFlush);
+    WriteChangesIfAny({this}, forceOSFlush);
     forget.Dismiss();
     for (const TTableFile& file : Files()) {
         if (adjustBuffers && file.File.IsOpen()) file.File.AdjustBuffers();
@@ -739,8 +739,8 @@ bool TKarteiTableManager::HasUnwrittenChanges() {
 
 // Writes the changes of all these tables together. Each data header gets a new stamp, by which
 // other users notice the changes. If writing fails, all changes stay in memory.
-bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
-                                       bool forceOSFlush) {
+bool TKarteiTableManager::WriteChangesIfAny(std::vector<TKarteiTableManager*> tables,
+                                            bool forceOSFlush) {
     // The blocks that were written without the journal must be on the disk before the headers that
     // count them.
     for (TKarteiTableManager* table : tables) {
@@ -752,7 +752,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
 
     std::vector<std::pair<TKarteiBufferedFile*, TKarteiBufferedFile::TChanges>> collected;
     TKarteiScopeGuard restore([&] {
-        for (auto& [file, changes] : collected) file->RestoreChanges(std::move(changes));
+        for (auto& [file, changes] : collected) file->MarkAsUnwritten(std::move(changes));
     });
     const auto collect = [&](TKarteiWriteBatch& batch) {
         for (TKarteiTableManager* table : tables) {
@@ -844,7 +844,7 @@ void TKarteiTableManager::StartTransaction() {
 bool TKarteiTableManager::CommitTransaction(std::vector<TKarteiTableManager*> tables,
                                             bool forceFlush) {
     std::erase_if(tables, [](const TKarteiTableManager* table) { return !table->FInTransaction; });
-    return WriteChanges(std::move(tables), forceFlush);
+    return WriteChangesIfAny(std::move(tables), forceFlush);
 }
 
 void TKarteiTableManager::EndCommittedTransaction() {

@@ -206,7 +206,7 @@ private:
     void DeleteIfExists(const std::string& fileName) const;
     std::string IndexBackupName(const TKarteiDatabaseManager& database) const;
     template <class TFind>
-    TKarteiPasswordPtr FindOrAskPassword(TFind find) const;
+    TKarteiPasswordPtr RequirePassword(TFind find) const;
 
     bool PerformChangeDetection();
     template <class TAttempt>
@@ -217,7 +217,7 @@ private:
     void FlushFiles();
     void UndoFailedWrite();
     bool HasUnwrittenChanges();
-    static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
+    static bool WriteChangesIfAny(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
     // Includes FDiscardCount: when changes are discarded, the file has an old stamp again.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +

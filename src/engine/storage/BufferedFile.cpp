@@ -272,7 +272,7 @@ void TKarteiBufferedFile::CollectChanges(TKarteiWriteBatch& batch) {
     FlushBuffers();
 }
 
-void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
+void TKarteiBufferedFile::MarkAsUnwritten(TChanges changes) {
     FHeaderIsDirty = changes.Header;
     FDefinitionsAreDirty = changes.Definitions;
     FWriteBuffers = std::move(changes.Blocks);

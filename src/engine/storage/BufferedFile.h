@@ -63,10 +63,10 @@ public:
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
     // Adds the header with a new stamp, the definitions and the changed blocks to `batch`, and
-    // marks them as written. If writing the batch fails, call RestoreChanges() before fetching a
+    // marks them as written. If writing the batch fails, call MarkAsUnwritten() before fetching a
     // block.
     void CollectChanges(TKarteiWriteBatch& batch);
-    void RestoreChanges(TChanges changes);
+    void MarkAsUnwritten(TChanges changes);
 
     virtual int IOBlockSize() const = 0; // bytes of a block in the file
     virtual int BufferSize() const = 0;  // bytes of its content in memory

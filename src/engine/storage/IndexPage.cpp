@@ -285,7 +285,7 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         if (FKey.Compression & icTrailingByte) trailing = *packed++;
         if (n == 1) duplicate = 0;
         const int stored = KeySize() - duplicate - trailing;
-        const int suffix = StoredSuffixSize(duplicate);
+        const int suffix = StoredRecordIDSize(duplicate);
         if (stored < suffix || end - packed < stored + 4) FileOf(*this).RaiseCorruptError();
 
         const int head = stored - suffix;
@@ -306,7 +306,7 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
 
 // If a key ends with a record ID, packing omits the zeros before the ID, not at the key's end.
 // Returns the ID's size in this case, otherwise 0.
-int TKarteiPage::StoredSuffixSize(int duplicate) const {
+int TKarteiPage::StoredRecordIDSize(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }
 
@@ -333,7 +333,7 @@ std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) c
         const int trailing = entry[KeySize() + 5];
         if (FKey.Compression & icDuplicateByte) *packed++ = entry[KeySize() + 4];
         if (FKey.Compression & icTrailingByte) *packed++ = entry[KeySize() + 5];
-        const int suffix = StoredSuffixSize(duplicate);
+        const int suffix = StoredRecordIDSize(duplicate);
         const int head = KeySize() - duplicate - trailing - suffix;
         std::memcpy(packed, entry + duplicate, head);
         std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // 4: the pointer

@@ -96,7 +96,7 @@ private:
     bool IsPacked() const { return FKey.Compression != icNone && IsLeaf(); }
     void UpdateCompressionCounts(int n, int previous); // previous is 0 for the first entry
     int PackedEntrySize(int n) const;
-    int StoredSuffixSize(int duplicate) const;
+    int StoredRecordIDSize(int duplicate) const;
     void UpdateEntrySize();
     void Unpack(const std::uint8_t* packed, const std::uint8_t* end);
     std::uint8_t* Pack(std::uint8_t* packed, const std::uint8_t* end) const;

@@ -33,7 +33,7 @@ TKarteiDateTime FromMSecs(std::int64_t msecs) {
     return static_cast<double>(msecs) / static_cast<double>(MSecsPerDay);
 }
 
-TKarteiDateTime FromSystemTime(system_clock::time_point time) {
+TKarteiDateTime UTCFromSystemTime(system_clock::time_point time) {
     return FromMSecs(duration_cast<milliseconds>(time - DayZero).count());
 }
 
@@ -111,7 +111,7 @@ TKarteiDateTime Now() {
 }
 
 TKarteiDateTime NowUTC() {
-    return FromSystemTime(system_clock::now());
+    return UTCFromSystemTime(system_clock::now());
 }
 
 } // namespace kartei

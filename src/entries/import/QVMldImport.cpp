@@ -24,7 +24,7 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
     AddTeamActionChoice(action_, columns);
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
-    AddDisabledKatActionChoice(kategorien_, middle);
+    AddKatActionChoiceDisabled(kategorien_, middle);
     AddClubActionChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
     fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");

@@ -24,7 +24,7 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
     columns->addLayout(middle);
     ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr}});
-    AddDisabledKatActionChoice(kategorien_, middle);
+    AddKatActionChoiceDisabled(kategorien_, middle);
     middle->addStretch();
     AddClubActionChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");

@@ -85,7 +85,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         if (KatDB.FieldByName(Kat::KatNr).Value() == ReserveKatNr) continue;
         katNrs += KatDB.FieldByName(Kat::KatNr).Value();
-        LogLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
+        LogDeletion("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
     RunStepsInBatches(static_cast<int>(katNrs.size()), [&](int index) {
         if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKatAndFunkposten(KatDB);
@@ -152,7 +152,7 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
 void TQVRptImportTeilnehmerForm::ImportTeam(const TImportLine& line, bool isNew) {
     EditOrAppendTeam(TeilnDB, isNew);
     SetStatedTeamFields(TeilnDB, line);
-    SetTeamKeysAndLogChanges(line, {});
+    SetTeamIdentClubAndKat(line, {});
     LogChangedTeamFields();
     for (const auto& [name, field] : Zeitkorrekturen) {
         TField& zeit = TeilnDB.FieldByName(name);

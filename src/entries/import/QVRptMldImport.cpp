@@ -254,7 +254,7 @@ void TQVRptMldImportForm::DeleteOldData() {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
         const bool isEntered = TeilnDB.FieldByName(Teiln::KatNr).Value() != ReserveKatNr;
-        if (isEntered) LogLoss("Staffeln", TeamText());
+        if (isEntered) LogDeletion("Staffeln", TeamText());
     }
     DeleteAllStaffelnAndRaceData(*AktWK());
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &AdressDB}) table->Refresh();
@@ -269,7 +269,7 @@ void TQVRptMldImportForm::DeleteAllClubs() {
         const QVariant clubNr = ClubDB.FieldByName(Club::ClubNr).Value();
         clubNrs += clubNr;
         if (clubNr != VakantClubNr && clubNr != BckClubNr) {
-            LogLoss("Vereine", GetClubText(clubNr, ClubDB, false));
+            LogDeletion("Vereine", GetClubText(clubNr, ClubDB, false));
         }
     }
     DeleteRecords(ClubDB, clubNrs);
@@ -329,7 +329,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (target != TTeamFinder::ttSkipped) {
             EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetStatedTeamFields(TeilnDB, news);
-            SetTeamKeysAndLogChanges(line, former);
+            SetTeamIdentClubAndKat(line, former);
             LogChangedTeamFields();
             SetStartgeld(line, line.IsFromOwnExport() ||
                                    (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
@@ -405,7 +405,7 @@ TTeamFinder::TTarget TQVRptMldImportForm::LocateTeamOrReject() {
 
 // If the line lacks the number that identifies the team (bib number or entry id), the team keeps
 // its stored number.
-void TQVRptMldImportForm::SetTeamKeysAndLogChanges(
+void TQVRptMldImportForm::SetTeamIdentClubAndKat(
     const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport) {
     const bool isNew = TeilnDB.State() == dsInsert;
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;

@@ -69,8 +69,8 @@ protected:
     // not only changed ones.
     std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
-    void SetTeamKeysAndLogChanges(const TImportLine& line,
-                                  const std::optional<TImportLine>& lineOfLastImport);
+    void SetTeamIdentClubAndKat(const TImportLine& line,
+                                const std::optional<TImportLine>& lineOfLastImport);
     void LogChangedTeamFields(); // of a stored team
     // Sets the fee of a new team to that in the file, or else to that of the class. An existing
     // team gets the fee in the file only if usesFileFeeForExisting is set. Otherwise it keeps its

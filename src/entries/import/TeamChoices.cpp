@@ -20,7 +20,7 @@ void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last) {
     choice.SelectOrDefault(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
 }
 
-void AddDisabledTeamActionChoice(TImportChoice& choice, TControlPlace to) {
+void AddTeamActionChoiceDisabled(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Teiln", "Staffeln",
                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
     FindPart(choice.Group, "rb_TeilnUpdate")->setEnabled(false);
@@ -53,7 +53,7 @@ void AddKatActionChoice(TImportChoice& choice, TControlPlace to) {
                   TImportChoice::DeletingButton("rb_KatNeu", ccNeu)});
 }
 
-void AddDisabledKatActionChoice(TImportChoice& choice, TControlPlace to) {
+void AddKatActionChoiceDisabled(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", ccUse}});
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }

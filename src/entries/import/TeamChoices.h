@@ -11,7 +11,7 @@ void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
 // which replaces only the values that have changed in the file since then.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
-void AddDisabledTeamActionChoice(TImportChoice& choice, TControlPlace to);
+void AddTeamActionChoiceDisabled(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
 // Selects the field by which the last import identified teams, if it read the same format.
@@ -22,7 +22,7 @@ enum TUseOrNew { ccUse, ccNeu };
 void AddClubActionChoice(TImportChoice& choice, TControlPlace to);
 void AddKatActionChoice(TImportChoice& choice, TControlPlace to);
 // Adds a disabled button which says that existing classes stay.
-void AddDisabledKatActionChoice(TImportChoice& choice, TControlPlace to);
+void AddKatActionChoiceDisabled(TImportChoice& choice, TControlPlace to);
 
 // Shows a message and aborts if no archive is chosen or it can't be opened.
 void AbortIfArchivUnusable(QWidget* dialog);

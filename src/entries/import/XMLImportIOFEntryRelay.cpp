@@ -83,7 +83,7 @@ void TXMLImportIOFEntryRelay::WriteClub() {
     WriteFields(fields);
 }
 
-void TXMLImportIOFEntryRelay::WriteEndOfRecord() {
+void TXMLImportIOFEntryRelay::WriteEndOfRecordLine() {
     if (!IsLegs) WriteLine(EndOfRecord);
 }
 

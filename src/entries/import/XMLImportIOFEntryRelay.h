@@ -61,7 +61,7 @@ private:
     QString ClubName() const;
     void WriteClub(); // once for each record
     void WriteTeam();
-    void WriteEndOfRecord();
+    void WriteEndOfRecordLine();
     QStringList TeamFieldValues() const;
     QStringList MemberFieldValues(const TMember& member) const;
 

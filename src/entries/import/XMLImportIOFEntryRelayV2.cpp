@@ -7,7 +7,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChildV2(const T
     isClubWritten_ = false;
     return TElement{.Children = &TXMLImportIOFEntryRelay::ReadClubEntryChild, .End = [this] {
                         WriteClub();
-                        WriteEndOfRecord();
+                        WriteEndOfRecordLine();
                     }};
 }
 

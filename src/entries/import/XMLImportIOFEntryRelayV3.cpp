@@ -11,7 +11,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChild(const TTa
     return TElement{.Children = &TXMLImportIOFEntryRelay::ReadTeamEntryChild, .End = [this] {
                         WriteClub();
                         WriteTeam();
-                        WriteEndOfRecord();
+                        WriteEndOfRecordLine();
                     }};
 }
 

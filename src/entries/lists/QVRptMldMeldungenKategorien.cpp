@@ -26,7 +26,7 @@ TQVRptMldMeldungenKategorienForm::TQVRptMldMeldungenKategorienForm(QWidget* owne
     ReportWriter.TeilnReportTyp = trtKategorie;
 }
 
-void TQVRptMldMeldungenKategorienForm::AppendAuswahlRows() {
+void TQVRptMldMeldungenKategorienForm::FillMemAuswahl() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         if (KatDB.FieldByName(Kat::KatNr).AsInteger() == ReserveKatNr) continue;
         const QVariant typ = KatDB.FieldByName(Kat::KatTyp1).Value();

@@ -7,7 +7,7 @@ public:
     explicit TQVRptMldMeldungenKategorienForm(QWidget* owner);
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void WriteRecord(int katNr, TGridRecord row) override;
 
 private:

@@ -30,7 +30,7 @@ TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owne
                       {Start, "Start", 90, cvShown, ZeitCells()}});
 }
 
-void TQVRptMldMeldungenTeilnehmerForm::AppendAuswahlRows() {
+void TQVRptMldMeldungenTeilnehmerForm::FillMemAuswahl() {
     const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr);
     for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;

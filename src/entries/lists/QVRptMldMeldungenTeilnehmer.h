@@ -10,7 +10,7 @@ public:
 protected:
     TQVRptMldMeldungenTeilnehmerForm(QWidget* owner, const char* name, const TMldListe& liste);
 
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     TZNGridColumn* GetZeitColumn() override;
     void WriteRecord(int idNr, TGridRecord row) override;
 };

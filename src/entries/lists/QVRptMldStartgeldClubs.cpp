@@ -172,7 +172,7 @@ QString TQVRptMldStartgeldClubsForm::GetCSVHeader() {
     QString header =
         AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
     for (const QString& name : ChipAndSondergeldNames())
-        header += CSVLabels({"Anz"}) + CSVTexts({name});
+        header += CSVLabels({"Anz"}) + CSVTextColumns({name});
     return header;
 }
 
@@ -182,9 +182,10 @@ QString TQVRptMldStartgeldClubsForm::GetCSVRecord(int clubNr) {
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     QString line =
         AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, nullptr, false) +
-        CSVTexts({ExportBetragText(rechnung.Startgeld), ExportBetragText(rechnung.Bezahlt)});
+        CSVTextColumns({ExportBetragText(rechnung.Startgeld), ExportBetragText(rechnung.Bezahlt)});
     for (const auto& [anzahl, betrag] : ChipAndSondergeldItems(rechnung)) {
-        line += CSVValues({QString::number(anzahl)}) + CSVTexts({ExportBetragText(betrag)});
+        line +=
+            CSVValueColumns({QString::number(anzahl)}) + CSVTextColumns({ExportBetragText(betrag)});
     }
     return line;
 }

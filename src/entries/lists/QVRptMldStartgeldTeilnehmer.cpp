@@ -53,9 +53,9 @@ QString TQVRptMldStartgeldTeilnehmerForm::GetCSVHeader() {
 QString TQVRptMldStartgeldTeilnehmerForm::GetCSVRecord(int idNr) {
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
     if (!staffel) return "???";
-    return AktWK()->InitCSVLine() + CSVValues({IntFeldToRptStr(staffel->StartNr)}) +
-           CSVTexts(
+    return AktWK()->InitCSVLine() + CSVValueColumns({IntFeldToRptStr(staffel->StartNr)}) +
+           CSVTextColumns(
                {staffel->Name(), staffel->Kat->KatLang, ExportBetragText(staffel->IstStartgeld)}) +
-           CSVValues({BoolFeldTo0X(staffel->Bezahlt)}) +
-           CSVTexts({ExportBetragText(StaffelRechnung(*staffel, *AktWK()).MietChips.Betrag)});
+           CSVValueColumns({BoolFeldTo0X(staffel->Bezahlt)}) +
+           CSVTextColumns({ExportBetragText(StaffelRechnung(*staffel, *AktWK()).MietChips.Betrag)});
 }

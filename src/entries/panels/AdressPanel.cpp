@@ -83,8 +83,8 @@ void TAdressPanel::Write(TTableCursor& adressDB) {
     if (idNr != LinkField().Value()) LinkField().SetValue(idNr);
 }
 
-void TAdressPanel::SaveInTransaction(TTableCursor& adressDB,
-                                     const std::function<void()>& storeAndCommit) {
+void TAdressPanel::SaveInOpenTransaction(TTableCursor& adressDB,
+                                         const std::function<void()>& storeAndCommit) {
     const QVariant link = LinkField().Value();
     try {
         Write(adressDB);

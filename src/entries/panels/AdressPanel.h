@@ -13,7 +13,7 @@ public:
     // Stores the address, then calls storeAndCommit, which must write the runner and commit
     // adressDB's transaction. If this fails, the runner keeps his former address. The address
     // contains the runner's name, so call this function even if only the name has changed.
-    void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& storeAndCommit);
+    void SaveInOpenTransaction(TTableCursor& adressDB, const std::function<void()>& storeAndCommit);
 
     // Replaces the edited runner's address by the current address of `source`, or by an empty one
     // if `source` is nullptr. Also works while the panel is hidden.

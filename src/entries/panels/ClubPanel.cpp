@@ -186,8 +186,8 @@ void TClubPanel::Save() {
     RefreshAfterSave();
 }
 
-void TClubPanel::SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
-                                   const std::function<void()>& storeAndCommit) {
+void TClubPanel::SaveInOpenTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
+                                       const std::function<void()>& storeAndCommit) {
     if (!IsGeaendert() && !IsNewRecord()) return storeAndCommit();
     const auto links = IsClubRecord() ? AdressLinks(Record()) : std::vector<TField*>();
     const QVariantList before = ValuesOf(links);

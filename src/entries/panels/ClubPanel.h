@@ -19,8 +19,8 @@ public:
     void Save(); // shows a message and aborts if it fails
     // Stores the club in clubDB's and adressDB's transaction. storeAndCommit must write the grid's
     // record and commit. If it throws, record and panel are as before.
-    void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
-                           const std::function<void()>& storeAndCommit);
+    void SaveInOpenTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
+                               const std::function<void()>& storeAndCommit);
     // Begins a new club, with the next free number, for the team or runner in the grid. The panel
     // must be visible.
     void BeginNewClub(const QString& name = {});

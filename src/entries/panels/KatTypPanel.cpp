@@ -76,8 +76,8 @@ void TKatTypPanel::Save() {
     if (isNeu) LinkField().SetValue(idNr); // this also updates the panel
 }
 
-void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB,
-                                     const std::function<void()>& storeAndCommit) {
+void TKatTypPanel::SaveInOpenTransaction(TTableCursor& katTypDB,
+                                         const std::function<void()>& storeAndCommit) {
     if (!IsGeaendert()) return storeAndCommit();
     const QVariant link = LinkField().Value();
     try {

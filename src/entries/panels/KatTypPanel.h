@@ -16,7 +16,7 @@ public:
     void Save();
     // Stores the type in katTypDB's transaction. storeAndCommit must write the class and commit. If
     // storeAndCommit throws, class and panel are as before.
-    void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& storeAndCommit);
+    void SaveInOpenTransaction(TTableCursor& katTypDB, const std::function<void()>& storeAndCommit);
 
 private:
     QVariant Write(TTableCursor& katTypDB); // returns the type's number

@@ -48,7 +48,7 @@ void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName) {
     };
 }
 
-void AddClubNameColumns(TZNGridView& view) {
+void AddClubMainColumns(TZNGridView& view) {
     view.AddColumns({
         {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
         {Club::Ort, "Vereinsname", 160},

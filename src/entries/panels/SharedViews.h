@@ -16,7 +16,7 @@ TZNGridView* AddWorkView(TBaseWorkForm& form, const char* name, const char* leve
                          const QString& caption);
 // Shows the text of an address in a column that contains its number.
 void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName);
-void AddClubNameColumns(TZNGridView& view);
+void AddClubMainColumns(TZNGridView& view);
 // Adds the columns of a club's three addresses, and of its extra fields.
 void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
 // A click on the header of the column Ort sorts by the abbreviation too.

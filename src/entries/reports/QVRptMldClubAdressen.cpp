@@ -85,7 +85,7 @@ void TQVRptMldClubAdressenForm::DefineAuswahl() {
         };
 }
 
-void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
+void TQVRptMldClubAdressenForm::FillMemAuswahl() {
     adressen_.clear();
     for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
         for (int typ = 1; typ <= AnzClubAdressen; ++typ) {
@@ -138,6 +138,6 @@ QString TQVRptMldClubAdressenForm::GetCSVHeader() {
 QString TQVRptMldClubAdressenForm::GetCSVRecord(int idNr) {
     const TClubAdresse adresse = adressen_.value(idNr);
     const QString typ = adresse.ClubNr.isNull() ? QString() : GetAdressTypText(adresse.AdressTyp);
-    return WKOrArchivDaten().InitCSVLine() + CSVTexts({typ}) + AdressCSVLine(idNr, &AdressDB) +
-           ClubCSVLine(adresse.ClubNr, ClubDB, nullptr, false);
+    return WKOrArchivDaten().InitCSVLine() + CSVTextColumns({typ}) +
+           AdressCSVLine(idNr, &AdressDB) + ClubCSVLine(adresse.ClubNr, ClubDB, nullptr, false);
 }

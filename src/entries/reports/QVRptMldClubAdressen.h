@@ -17,7 +17,7 @@ public:
 protected:
     TQVRptMldClubAdressenForm(QWidget* owner, const char* name, const TClubTables& tables);
 
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     bool LocateRecord(int idNr) override;
     void WriteRecord(int idNr, TGridRecord row) override;
 

@@ -55,8 +55,8 @@ QString TQVRptMldKategorienForm::GetCSVRecord(int katNr) {
     const auto value = [&](const QString& field) { return KatDB.FieldByName(field).Value(); };
     QStringList legs{IntFeldToRptStrNull(value(Kat::AnzL))};
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) legs << BoolFeldTo0X(value(Kat::Xtra(lNr)));
-    return AktWK()->InitCSVLine() + CSVValues({kat.KatNr}) + CSVTexts({kat.KatKurz, kat.KatLang}) +
-           CSVValues(legs) +
-           CSVTexts({kat.Startgeld, ZahlFeldToRptStr(value(Kat::StartgeldXtra), true, false),
-                     kat.Startgeld2, GetKatTypText(), kat.KatTx});
+    return AktWK()->InitCSVLine() + CSVValueColumns({kat.KatNr}) +
+           CSVTextColumns({kat.KatKurz, kat.KatLang}) + CSVValueColumns(legs) +
+           CSVTextColumns({kat.Startgeld, ZahlFeldToRptStr(value(Kat::StartgeldXtra), true, false),
+                           kat.Startgeld2, GetKatTypText(), kat.KatTx});
 }

@@ -72,7 +72,7 @@ void TQVRptMldTeilnStAdressenForm::DefineAuswahl() {
     ShowColumnAsLeg(TeilnSt::LNr);
 }
 
-void TQVRptMldTeilnStAdressenForm::AppendAuswahlRows() {
+void TQVRptMldTeilnStAdressenForm::FillMemAuswahl() {
     for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
         const int adressIdNr = TeilnStDB.FieldByName(TeilnSt::AdressIdNr).AsInteger();
         if (adressIdNr <= 0 || !AdressDB.Locate(Adress::IdNr, adressIdNr) ||
@@ -102,12 +102,12 @@ QString TQVRptMldTeilnStAdressenForm::GetCSVHeader() {
 }
 
 QString TQVRptMldTeilnStAdressenForm::GetCSVRecord(int idNr) {
-    if (!LocateRecord(idNr)) return AktWK()->InitCSVLine() + CSVValues({"???"});
+    if (!LocateRecord(idNr)) return AktWK()->InitCSVLine() + CSVValueColumns({"???"});
     return AktWK()->InitCSVLine() +
-           CSVValues({IntFeldToRptStrNull(TeilnDB.FieldByName(Teiln::StartNr).Value()),
-                      LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger())}) +
-           CSVTexts({TeilnDB.FieldByName(Teiln::StBez).AsString(),
-                     GetKatLang(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB)}) +
+           CSVValueColumns({IntFeldToRptStrNull(TeilnDB.FieldByName(Teiln::StartNr).Value()),
+                            LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger())}) +
+           CSVTextColumns({TeilnDB.FieldByName(Teiln::StBez).AsString(),
+                           GetKatLang(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB)}) +
            ClubCSVLine(TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB, nullptr, false) +
            AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
 }

@@ -12,7 +12,7 @@ public:
     void WriteLabelFields(int idNr) override;
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
 
 private:
     void DefineAuswahl();

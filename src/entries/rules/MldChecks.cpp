@@ -26,7 +26,7 @@ int NrOrMinusOne(const QVariant& value) {
     return value.isNull() ? -1 : value.toInt();
 }
 
-int FieldNrOrMinusOne(const TDataSet& table, const QString& field) {
+int FieldValueOrMinusOne(const TDataSet& table, const QString& field) {
     return NrOrMinusOne(table.FieldByName(field).Value());
 }
 
@@ -84,8 +84,8 @@ int FormerNr(const TDataSet& table, const QString& field) {
 // --- Teams ---
 
 bool IsZusatzChipTeam(const TDataSet& teilnDB) {
-    return FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr &&
-           FieldNrOrMinusOne(teilnDB, Teiln::KatNr) == ReserveKatNr;
+    return FieldValueOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr &&
+           FieldValueOrMinusOne(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
 void RejectEditOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
@@ -94,10 +94,10 @@ void RejectEditOfZusatzChipTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
             "werden.");
     }
-    if (FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr)
+    if (FieldValueOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr)
         check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
     const int startNr = FormerNr(teilnDB, Teiln::StartNr);
-    if (startNr > 0 && FieldNrOrMinusOne(teilnDB, Teiln::StartNr) != startNr &&
+    if (startNr > 0 && FieldValueOrMinusOne(teilnDB, Teiln::StartNr) != startNr &&
         HasZusatzChipTeam(teilnDB, startNr)) {
         check.RejectAndAbort(
             "Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
@@ -130,7 +130,7 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
     check.CheckEingabe(teilnDB, Teiln::KatNr);
     if (IsValueRequired(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
     const bool isZusatz = IsZusatzChipTeam(teilnDB);
-    const bool isVakant = FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == VakantClubNr;
+    const bool isVakant = FieldValueOrMinusOne(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
     check.CheckFehler();
 
@@ -139,7 +139,7 @@ void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
         check.SetFehler(Teiln::StartNr, "Startnummer schon vorhanden");
     }
     check.CheckFehler();
-    if (!HasRecord(katDB, Kat::KatNr, FieldNrOrMinusOne(teilnDB, Teiln::KatNr))) {
+    if (!HasRecord(katDB, Kat::KatNr, FieldValueOrMinusOne(teilnDB, Teiln::KatNr))) {
         check.SetFehler(Teiln::KatNr, "Kategorie unbekannt");
     }
     check.CheckFehler();
@@ -163,11 +163,11 @@ void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarte
 
 void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TQVWKDaten& wk, const TDataSet* edited) {
-    const int katNr = FieldNrOrMinusOne(teilnDB, Teiln::KatNr),
+    const int katNr = FieldValueOrMinusOne(teilnDB, Teiln::KatNr),
               former = FormerNr(teilnDB, Teiln::KatNr);
     TStoredTable kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
-    const auto isThisTeam = [idNr = FieldNrOrMinusOne(teilnDB, Teiln::IdNr)](int team) {
+    const auto isThisTeam = [idNr = FieldValueOrMinusOne(teilnDB, Teiln::IdNr)](int team) {
         return team == idNr;
     };
     const TVerluste verluste = VerlusteIfAdjustedToKat(wk, kat, isThisTeam, edited);
@@ -198,8 +198,8 @@ void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB)
         values += field->Value();
         isNameChanged |= field->Value() != field->OldValue();
     }
-    const bool hasName =
-        FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
+    const bool hasName = FieldValueOrMinusOne(teilnDB, Teiln::ClubNr) > VakantClubNr &&
+                         !values[2].toString().isEmpty();
     if (!isNameChanged || !hasName || !TStoredTable(teilnDB).Locate(name, values)) return;
     constexpr char question[] = "In der Kategorie hat dieser Verein schon eine Staffel mit diesem "
                                 "Namen.\\\\nTrotzdem speichern?";
@@ -207,11 +207,11 @@ void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB)
 }
 
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
-    const int startNr = FieldNrOrMinusOne(teilnDB, Teiln::StartNr),
+    const int startNr = FieldValueOrMinusOne(teilnDB, Teiln::StartNr),
               former = FormerNr(teilnDB, Teiln::StartNr);
     if (former < 1 || startNr < 1 || startNr == former ||
         !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr),
-                     FieldNrOrMinusOne(teilnDB, Teiln::IdNr))) {
+                     FieldValueOrMinusOne(teilnDB, Teiln::IdNr))) {
         return;
     }
     constexpr char question[] =
@@ -223,9 +223,9 @@ void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const T
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
-    const int startNr = FieldNrOrMinusOne(teilnDB, Teiln::StartNr);
+    const int startNr = FieldValueOrMinusOne(teilnDB, Teiln::StartNr);
     if (startNr == -1) return;
-    if (FieldNrOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr) {
+    if (FieldValueOrMinusOne(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.RejectAndAbort(
             "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
             "werden.");
@@ -254,7 +254,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     }
     check.CheckFehler();
     const int former = FormerNr(katDB, Kat::KatNr);
-    if (former != -1 && FieldNrOrMinusOne(katDB, Kat::KatNr) != former &&
+    if (former != -1 && FieldValueOrMinusOne(katDB, Kat::KatNr) != former &&
         HasRecord(teilnDB, Teiln::KatNr, former)) {
         check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
     }
@@ -283,19 +283,19 @@ void CheckConfirmAndCompleteXtra(IEingabeCheck& check, TDataSet& katDB) {
 }
 
 bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    bool isChanged = FieldNrOrMinusOne(katDB, Kat::AnzL) != FormerNr(katDB, Kat::AnzL);
+    bool isChanged = FieldValueOrMinusOne(katDB, Kat::AnzL) != FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isChanged |= xtra.OldValue().toBool() != xtra.AsBoolean();
     }
     const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
     return !isNew && isChanged &&
-           HasRecord(teilnDB, Teiln::KatNr, FieldNrOrMinusOne(katDB, Kat::KatNr));
+           HasRecord(teilnDB, Teiln::KatNr, FieldValueOrMinusOne(katDB, Kat::KatNr));
 }
 
 void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                       const TUrWKDaten& wk) {
-    bool isLess = FieldNrOrMinusOne(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
+    bool isLess = FieldValueOrMinusOne(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isLess |= xtra.OldValue().toBool() && !xtra.AsBoolean();
@@ -306,7 +306,7 @@ void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKartei
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
     const QString verluste =
         VerlusteIfAdjustedToKat(wk, katDB,
-                                TeamFilterForKat(teilnDB, FieldNrOrMinusOne(katDB, Kat::KatNr)))
+                                TeamFilterForKat(teilnDB, FieldValueOrMinusOne(katDB, Kat::KatNr)))
             .Text();
     const bool isAgreed = verluste.isEmpty()
                               ? check.Confirm({}, question)
@@ -327,7 +327,7 @@ TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& 
 }
 
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    if (HasRecord(teilnDB, Teiln::KatNr, FieldNrOrMinusOne(katDB, Kat::KatNr))) {
+    if (HasRecord(teilnDB, Teiln::KatNr, FieldValueOrMinusOne(katDB, Kat::KatNr))) {
         check.RejectAndAbort("Kategorie wird noch verwendet");
     }
 }
@@ -348,7 +348,8 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarte
     check.CheckFehler();
 
     const int altClubNr = FormerNr(clubDB, Club::ClubNr);
-    const bool isOtherNr = altClubNr != -1 && FieldNrOrMinusOne(clubDB, Club::ClubNr) != altClubNr;
+    const bool isOtherNr =
+        altClubNr != -1 && FieldValueOrMinusOne(clubDB, Club::ClubNr) != altClubNr;
     if (isOtherNr && altClubNr == VakantClubNr) {
         check.SetFehler(Club::ClubNr,
                         "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
@@ -369,13 +370,13 @@ void CheckAndConfirmClub(IEingabeCheck& check, TKarteiTable& clubDB, const TKart
 }
 
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    if (HasRecord(teilnDB, Teiln::ClubNr, FieldNrOrMinusOne(clubDB, Club::ClubNr))) {
+    if (HasRecord(teilnDB, Teiln::ClubNr, FieldValueOrMinusOne(clubDB, Club::ClubNr))) {
         check.RejectAndAbort("Verein wird noch verwendet");
     }
 }
 
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    if (FieldNrOrMinusOne(clubDB, Club::ClubNr) == VakantClubNr) {
+    if (FieldValueOrMinusOne(clubDB, Club::ClubNr) == VakantClubNr) {
         check.RejectAndAbort("Der Vakant-Verein darf nicht geloescht werden.");
     }
     CheckClubUnused(check, clubDB, teilnDB);

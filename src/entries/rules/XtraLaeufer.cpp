@@ -66,7 +66,7 @@ void AddXtraToTeamOf(TStaffelTables& staffeln, int mateIdNr, int lNr) {
     if (!runners.Locate(TeilnSt::IdNr, mateIdNr)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
-    const TKombi kombi = KombiOfMap(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
+    const TKombi kombi = KombiOfMap(ReadKombisByTeam(runners).value(team), SplitLNr(lNr).Leg, 0);
     AppendUnpostedTeilnSt(runners, team, lNr);
     PostWithNewIdNr(runners);
     TLaeuferKombi place{.IdNr = runners.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr};
@@ -227,7 +227,7 @@ void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB) {
     teams.Post();
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     const std::map<int, QVariant> sexes = SexesByLeg(staffeln.TeilnSt, team);
-    const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
+    const auto readKombis = [&] { return ReadKombisByTeam(staffeln.TeilnSt).value(team.toInt()); };
     const TLaeuferKombis kombis = readKombis();
     staffeln.DeleteLaeuferOfTeam();
     staffeln.AdjustTeamToKat(katDB);

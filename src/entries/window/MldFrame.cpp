@@ -274,7 +274,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     AttachView(view);
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
-    AddClubNameColumns(view);
+    AddClubMainColumns(view);
     view.AddColumns({
         {Club::SG(1), "Bezahlt", 80, cvShown, CurrencyCells()},
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},

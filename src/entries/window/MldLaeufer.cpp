@@ -263,7 +263,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     TTableTransaction transaction({&runners, &cards, &addresses});
     ApplyChipRecordAction(chipRecordAction_, TeilnStDB, cards);
     QString karte;
-    spAdresse->SaveInTransaction(addresses, [&] {
+    spAdresse->SaveInOpenTransaction(addresses, [&] {
         store();
         UpdateDuplicateRecord(former, TeilnStDB, &cards);
         const int leg = SplitLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()).Leg;

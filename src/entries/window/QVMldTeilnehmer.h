@@ -342,7 +342,7 @@ protected:
     // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches all
     // teams if `fromStart`, otherwise from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
-    bool SearchIncludesTeam(TGridRecord team, const QVariant& chipNr) const;
+    bool IsTeamSearchedForChip(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 

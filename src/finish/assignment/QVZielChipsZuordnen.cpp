@@ -192,7 +192,7 @@ void TQVZielChipsZuordnenForm::SwapOrReplaceCard() {
             const int laterLeg = GetTeilnStLNr(db.TeilnSt);
             db.LocateOrThrow(earlier.IdNr);
             Guarded([&] {
-                TFinishLog::ApplyStartAndCardChanges();
+                TFinishLog::UpdateAfterStartOrCardChanges();
                 TFinishLog::SortTimesOfLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
                                             GetTeilnStLNr(db.TeilnSt), laterLeg);
             });
@@ -215,7 +215,7 @@ void TQVZielChipsZuordnenForm::ConfirmAndRun(const QString& question, const TCom
         AssignMeasuredTime(db, stored);
         WriteCardLines(ReportWriter, stored, db, Formats());
     });
-    Guarded(TFinishLog::ApplyStartAndCardChanges);
+    Guarded(TFinishLog::UpdateAfterStartOrCardChanges);
     fld_Suchen->setText({}); // so that the next number isn't appended to this one
     ScrollToNewestLine();
     RefreshLists();

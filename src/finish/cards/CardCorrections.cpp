@@ -61,7 +61,7 @@ void StoreCardRented(TCardTables& db, int idNr, bool isRented) {
 // another runner, the code moves too.
 std::optional<int> ManualNCKenTiedToCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
-    return said && IsCardResultCode(*said) ? said : std::nullopt;
+    return said && IsOKOrFehlstempel(*said) ? said : std::nullopt;
 }
 
 TStoredCard StoreCardInNewReserve(TCardTables& db, const TChipSatz& card, bool isRented,

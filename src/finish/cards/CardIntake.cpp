@@ -146,7 +146,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hadRun = former && IsRealRun(db, *former);
     // An "OK" or "Fehlst" that people have set for the former run doesn't apply to this card.
     const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
-    const bool isOfFormer = former && manualNCKen && IsCardResultCode(*manualNCKen) &&
+    const bool isOfFormer = former && manualNCKen && IsOKOrFehlstempel(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         StoreManualNCKen(db.TeilnSt, manualNCKenOfCard);

@@ -127,7 +127,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     };
     const auto hasOtherCard = [&](auto& one) {
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
-               CanBeCarriedTogether(*one.Run, card);
+               MayHaveBeenCarriedTogether(*one.Run, card);
     };
     // Finds the runner who has punched more controls since his card was read. Returns nullptr if
     // another runner has the same card, has started and has no run yet: the new punches may be his.

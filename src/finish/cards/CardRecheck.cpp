@@ -57,7 +57,8 @@ void InstallCardRecheck() {
     OnRecheckCards = [](const std::set<int>& teams) {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
-            TFinishLog::ApplyStartAndCardChanges(); // stores times that didn't fit the former start
+            TFinishLog::UpdateAfterStartOrCardChanges(); // stores times that didn't fit the former
+                                                         // start
             CorrectResultsOfTeams(teams, texts);
         });
         if (!texts.isEmpty()) {

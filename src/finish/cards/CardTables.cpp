@@ -113,6 +113,6 @@ int NCKenFromCard(const TChipSatz& card, int typedZiel) {
     return hasZiel || !UsesZielStempel(card.ChipOptions) ? Wertung::OK : Wertung::Disqu;
 }
 
-bool IsCardResultCode(int ncKen) {
+bool IsOKOrFehlstempel(int ncKen) {
     return ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
 }

@@ -62,4 +62,4 @@ bool UsesZielStempel(const TChipOptions& options);
 // punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
 // Returns whether the code is "OK" or "Fehlst". Most others are set by people (ManualDecision.h).
-bool IsCardResultCode(int ncKen);
+bool IsOKOrFehlstempel(int ncKen);

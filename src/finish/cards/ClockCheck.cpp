@@ -14,7 +14,7 @@ static constexpr int SoonRead = 15 * Zeit::Minute; // from the last control to t
 static constexpr int ManyErrors = 5;
 static constexpr int ManyCards = 10; // more than people read to test the reader
 
-QString WrongDateText(const TQVWKDaten& wk) {
+QString RaceNotTodayText(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
 }
@@ -69,7 +69,7 @@ QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
     const bool isRehearsal = !isOver && !race.IsInRacePeriod(card.LeseZeit);
     if (isOver ? !std::exchange(isRaceOverChecked_, true) && IsRaceOver(*AktWK(), card.LeseZeit)
                : isRehearsal && ++rehearsalCount_ == ManyCards) {
-        lines += WrongDateText(*AktWK());
+        lines += RaceNotTodayText(*AktWK());
     }
     return lines;
 }

@@ -13,7 +13,7 @@ std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 struct TStoredCard;
 
 // Returns a translated warning that the race isn't dated today, but the cards still count.
-QString WrongDateText(const TQVWKDaten& wk);
+QString RaceNotTodayText(const TQVWKDaten& wk);
 // Returns false on every day with a planned start, e.g. a chasing start on the second morning.
 bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 

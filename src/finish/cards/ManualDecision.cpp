@@ -42,7 +42,7 @@ TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     TManualDecision decision;
     // A code that cards can't give was set by people. Any other code was set by people if Gesagt
     // has the same code.
-    const bool canBeOfCard = IsCardResultCode(stored.ncKen) ||
+    const bool canBeOfCard = IsOKOrFehlstempel(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
     if (stored.Wert < Zeit::Keine && !IsZielFromCard(stored.Wert, card))
@@ -63,7 +63,7 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         hasRun ? NCKenFromCard(*card, change.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
     // An "OK" that replaces "N Ang" isn't remembered: it only means that the runner has started.
     if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
-        const bool isOfCard = change.NCKen == ofCard && IsCardResultCode(ofCard);
+        const bool isOfCard = change.NCKen == ofCard && IsOKOrFehlstempel(ofCard);
         StoreManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }

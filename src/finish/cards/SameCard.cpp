@@ -96,7 +96,7 @@ int LastPunchTime(const TChipSatz& card) {
     return punches.empty() ? Zeit::Keine : End(punches);
 }
 
-bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
+bool MayHaveBeenCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = ControlAndFinishPunches(later);
         return !punches.empty() &&

@@ -28,4 +28,4 @@ std::vector<QDateTime> PunchMomentsOf(const TChipSatz& card);
 
 // Returns whether a runner may have carried both cards at the same time: neither card's first punch
 // is after the finish on the other.
-bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b);
+bool MayHaveBeenCarriedTogether(const TChipSatz& a, const TChipSatz& b);

@@ -50,7 +50,7 @@ bool CreditControl(TChipSatz& card, int codeNr) {
 }
 
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored) {
-    if (!IsCardResultCode(stored.ncKen)) return {};
+    if (!IsOKOrFehlstempel(stored.ncKen)) return {};
     TLegResult result{.NCKen = stored.ncKen};
     if (!card.Sollposten.isEmpty()) result.NCKen = NCKenFromCard(card, stored.Wert);
     const bool lacksZiel = stored.Wert >= Zeit::Keine && card.Ziel < Zeit::Keine;

@@ -286,7 +286,7 @@ bool TFinishCheck::MayBeSwappedWithRival(const TZielLaeufer& laeufer) const {
         const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
         if (!team->HasSlightlyDifferentTotal(*laeufer.Staffel)) return false;
         return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
-            return sightings_.CanFinishesBeSwapped(laeufer, *rival);
+            return sightings_.MayHaveSwappedFinishes(laeufer, *rival);
         });
     });
 }
@@ -370,7 +370,7 @@ bool TFinishCheck::IsKnownToBeBack(const TZielLaeufer& laeufer) const {
     return IsCardReadAfterRun(laeufer) || IsZielOfRace(laeufer);
 }
 
-bool TFinishCheck::IsStartAhead(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsYetToStart(const TZielLaeufer& laeufer) const {
     if (!isRaceTime_ || CanHaveStarted(laeufer)) return false;
     const std::vector<TZielLaeufer>& team = laeufer.Staffel->Laeufer;
     return StartOf(laeufer) < Zeit::Keine ||

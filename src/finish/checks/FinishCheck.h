@@ -57,7 +57,7 @@ public:
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
     // Returns whether the race is on and the runner hasn't started yet: his start time is still to
     // come, or a teammate before him is still out.
-    bool IsStartAhead(const TZielLaeufer& laeufer) const;
+    bool IsYetToStart(const TZielLaeufer& laeufer) const;
     // Returns the time of the handover, of the mass restart, or of the runner's chasing start.
     int StartOf(const TZielLaeufer& laeufer) const;
     int RunningTimeSoFar(int start) const; // until now; Zeit::Keine if it isn't known

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int ReadAhead = 200; // records
 
-bool IsPunchStation(int modeId) {
+bool IsSightingMode(int modeId) {
     const int withoutPunches[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
                                   SIMode::AirMaintenance, SIMode::Dongle};
     return std::ranges::find(withoutPunches, modeId) == std::end(withoutPunches);
@@ -70,7 +70,7 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
         station = {punch.Boardnumber,      punch.CodeNr,
                    punch.ModeId,           read,
                    station.PunchCount + 1, station.OldPunchCount + !isOfRace};
-        if (!IsPunchStation(punch.ModeId)) continue;
+        if (!IsSightingMode(punch.ModeId)) continue;
         stationPunches_[punch.ChipNr].push_back(
             {.opTyp = GetSIModeOpTyp(punch.ModeId),
              .CodeNr = punch.CodeNr,
@@ -163,8 +163,8 @@ TAssignedBy TSightings::ZielAssignedBy(const TZielLaeufer& laeufer) const {
     return isPunched ? TAssignedBy::Device : TAssignedBy::Person;
 }
 
-bool TSightings::CanFinishesBeSwapped(const TZielLaeufer& laeufer,
-                                      const TZielLaeufer& other) const {
+bool TSightings::MayHaveSwappedFinishes(const TZielLaeufer& laeufer,
+                                        const TZielLaeufer& other) const {
     const std::vector<TLogRow> ziele = LogRowsOfZiel(laeufer), others = LogRowsOfZiel(other);
     return std::ranges::any_of(ziele, [&](const TLogRow& ziel) {
         return std::ranges::any_of(

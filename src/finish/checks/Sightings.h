@@ -74,7 +74,7 @@ public:
     // doesn't have this time, returns Device if the runner also punched at the finish at about this
     // time, otherwise Person.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
-    bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
+    bool MayHaveSwappedFinishes(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 
 private:
     void ReadStations(const TQVWKDaten& wk);

@@ -43,7 +43,7 @@ TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
     fld_ErrorsOnly->setChecked(true);
 }
 
-void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
+void TQVRptZielReportsXtraForm::FillMemAuswahl() {
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         for (const int leg : staffel.LegsWithXtra()) {
             if (!MayHaveRunLeg(staffel, leg)) continue;

@@ -13,7 +13,7 @@ public:
     TZNCheckbox* fld_ErrorsOnly;
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void AfterShow() override { spReportLeft->SetIsOpen(true); }
     void WriteRecord(int key, TGridRecord row) override; // `key` is made of team and leg
 

@@ -127,7 +127,7 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     TeilnListe.clear();
     startedAfterAll_.clear();
     doubtful_.clear();
-    startAhead_.clear();
+    yetToStart_.clear();
     check_.emplace(*AktWK(), Snapshot());
     stationPunchCount_ = 0;
 
@@ -197,8 +197,8 @@ std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
 bool TQVRptZielSIStationenNotStartedForm::CollectIfUncertain(const TZielLaeufer& laeufer) {
     if (FindStartEvidence(*check_, laeufer, false)) {
         doubtful_.push_back(&laeufer);
-    } else if (check_->IsStartAhead(laeufer)) {
-        startAhead_.push_back(&laeufer);
+    } else if (check_->IsYetToStart(laeufer)) {
+        yetToStart_.push_back(&laeufer);
     } else {
         return false;
     }
@@ -235,10 +235,10 @@ void TQVRptZielSIStationenNotStartedForm::WriteUncertainRunners() {
         }
         ReportWriter.WriteLog(" ");
     }
-    if (!startAhead_.empty()) {
+    if (!yetToStart_.empty()) {
         WriteBoldLine(MLText("Nicht markiert, weil der Start noch bevorsteht:") + ' ' +
-                      QString::number(startAhead_.size()));
-        for (const TZielLaeufer* laeufer : startAhead_) WriteTeilnZeile(*laeufer);
+                      QString::number(yetToStart_.size()));
+        for (const TZielLaeufer* laeufer : yetToStart_) WriteTeilnZeile(*laeufer);
         ReportWriter.WriteLog(" ");
     }
 }

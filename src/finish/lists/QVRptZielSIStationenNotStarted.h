@@ -57,7 +57,7 @@ private:
     std::optional<TFinishCheck> check_;
     int stationPunchCount_ = 0;                 // of the chosen kinds
     std::vector<const TZielLaeufer*> doubtful_; // runners with a punch that may be of another day
-    std::vector<const TZielLaeufer*> startAhead_;
+    std::vector<const TZielLaeufer*> yetToStart_;
     bool isRunning_ = false;           // a button has started this build
     bool DoSetNotStartedReport = true; // false: resets runners to OK
     std::vector<int> TeilnListe;       // the runners whom this report lists

@@ -92,7 +92,7 @@ void TZielListForm::SelectEverybody() {
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
-void TZielListForm::AppendAuswahlRows() {
+void TZielListForm::FillMemAuswahl() {
     listed_.clear();
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         if (reserve_ == WithoutReserve && staffel.IsReserve()) continue;
@@ -175,7 +175,7 @@ void TZielListForm::RefreshAuswahlRows() {
         const TGridUpdate update(*tvReportAuswahl);
         rows->EmptyTable();
         rows->Open();
-        AppendAuswahlRows();
+        FillMemAuswahl();
     }
     for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
         const TGridRecord row = tvReportAuswahl->RecordAt(i);

@@ -44,7 +44,7 @@ protected:
     void WriteBlankLines(int count);
     static QString TimeOfDayText(const QDateTime& moment); // empty for an invalid moment
 
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void ApplyZeitFormat() override;
     void BeforeWrite() override; // adds new runners to the selection
     void WriteRecord(int idNr, TGridRecord row) override;

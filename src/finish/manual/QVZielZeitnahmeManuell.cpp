@@ -75,7 +75,7 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 
 TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
     TManualResult typed;
-    if (IsZielTyped()) typed.Ziel = TypedZeit(formerTimes_.Start);
+    if (IsZielTyped()) typed.Ziel = TypedZeitWithDeducedDay(formerTimes_.Start);
     const int ncKen = fld_NcKen->currentIndex();
     if (ncKen != Wertung::OK || isOKChosen_) typed.NCKen = ncKen;
     return typed;

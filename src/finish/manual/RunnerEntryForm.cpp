@@ -222,7 +222,7 @@ void TRunnerEntryForm::LocateRunnerOrAbort(int leg) {
     XtraChoice.LocateRunnerOrAbort(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 }
 
-int TRunnerEntryForm::TypedZeit(int start) const {
+int TRunnerEntryForm::TypedZeitWithDeducedDay(int start) const {
     const int zeit = fld_Ziel->Wert();
     return fld_Ziel->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(zeit, start) : zeit;
 }

@@ -44,7 +44,7 @@ protected:
     void LocateRunnerOrAbort(int leg);
     // Returns the typed time as a competition time. In a race of more than 24 hours, deduces the
     // day from `start`, or from the current time if `start` is missing (TRaceDay).
-    int TypedZeit(int start = Zeit::Keine) const;
+    int TypedZeitWithDeducedDay(int start = Zeit::Keine) const;
     [[noreturn]] void RejectInputAndAbort(QWidget* control,
                                           const QString& text); // translates `text`
 

@@ -16,7 +16,7 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
 // Milliseconds. A Daze card that is read again within this time is still lying on the reader.
 static constexpr int LyingPause = 5000;
 
-void TQVZielChipsLesenForm::BuildDeviceSettings() {
+void TQVZielChipsLesenForm::BuildDeviceControls() {
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     tbReportLeft->Items->insertWidget(0, gb_CSDevice);
     gb_CSDevice->OnStop = [this] { ShowOffline({}); };

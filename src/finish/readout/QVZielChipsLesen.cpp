@@ -26,7 +26,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     LastCard = AddControl<TLastCardPanel>(TopPanel, "LastCard");
     TopPanel->Items->setStretchFactor(LastCard, 1);
     TopPanel->show();
-    BuildDeviceSettings();
+    BuildDeviceControls();
     fld_NotfallModus =
         AddCheckbox(AddGroup(tbReportLeft, "gb_NotfallModus", "Notfall-Modus"), "fld_NotfallModus",
                     "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
@@ -72,7 +72,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
     }
     (void)RunUnattended(LockWait, [&] {
         if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
-            WriteMessage(ErrorMark + WrongDateText(*AktWK()));
+            WriteMessage(ErrorMark + RaceNotTodayText(*AktWK()));
         }
     });
     QString former;

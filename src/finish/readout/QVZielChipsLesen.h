@@ -64,7 +64,7 @@ private:
     void fld_NotfallModusClick();
 
     // The device: ChipsLesenDevice.cpp
-    void BuildDeviceSettings();
+    void BuildDeviceControls();
     void ConnectCSDevice(bool byUser);
     void CheckStation();
     void HandleDeviceChange(const QString& name, bool wasAdded);

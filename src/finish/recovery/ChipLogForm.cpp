@@ -143,7 +143,7 @@ static QDateTime LastPunchOrReadMoment(TKarteiTable& log, int recordIdNr) {
     return moments.empty() ? card.LeseZeit : std::ranges::max(moments);
 }
 
-void TChipLogForm::AppendAuswahlRows() {
+void TChipLogForm::FillMemAuswahl() {
     IsNotfallLog = false;
     if (!LogDB.Active() || LogDB.IsEmpty()) return;
     const TChipHolders holders(*AktWK());

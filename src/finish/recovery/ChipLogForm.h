@@ -22,7 +22,7 @@ protected:
     bool IsNotfallLog = false;   // the log has cards of the emergency mode
     bool IsReaderMemory = false; // the cards must be written to this PC's chip log first
 
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void AfterShow() override;
     void AfterVisible() override;
     bool ConfirmStart() override;

@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::EnsureDefaultLogAndLinkTable(TKarteiTable& table) {
+void TQVZielLogDateienForm::LinkFirstLog(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 

@@ -12,8 +12,8 @@ public:
     TZNButton* miOpenNotfallDatei;
 
 protected:
-    void EnsureDefaultLogAndLinkTable(TKarteiTable& table) override;
-    void LinkReferenceLog(TKarteiTable& table) override { EnsureDefaultLogAndLinkTable(table); }
+    void LinkFirstLog(TKarteiTable& table) override;
+    void LinkLogWithRequiredFields(TKarteiTable& table) override { LinkFirstLog(table); }
     void UpgradeLog(TKarteiTable& table) override;
     TInsertOptions ChosenInsertOptions() const override;
     void WriteSettingLines() override;

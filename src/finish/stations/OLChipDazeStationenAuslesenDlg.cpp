@@ -120,7 +120,7 @@ private:
 
 TOLChipDazetagStationenAuslesenForm::TOLChipDazetagStationenAuslesenForm(QWidget* owner)
     : TDazeAuslesenForm(owner, "OLChipDazetagStationenAuslesenForm", "Daze ECU/MTR5 auslesen") {
-    new THiddenClick(CSLed, [this] { ShowDemoStatus(); });
+    new THiddenClick(CSLed, [this] { FillDialogForScreenshots(); });
 }
 
 int TOLChipDazetagStationenAuslesenForm::ReadBackupAndCountUnusable() {
@@ -138,7 +138,7 @@ QString TOLChipDazetagStationenAuslesenForm::UnitIdText() const {
 }
 
 // Fills the dialog with sample data, for pictures in instructions.
-void TOLChipDazetagStationenAuslesenForm::ShowDemoStatus() {
+void TOLChipDazetagStationenAuslesenForm::FillDialogForScreenshots() {
     constexpr int Cards = 15;
     if (IsBusy()) return;
     TDazeStatus sample;

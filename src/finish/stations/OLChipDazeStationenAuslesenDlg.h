@@ -56,5 +56,5 @@ protected:
     QString UnitIdText() const override;
 
 private:
-    void ShowDemoStatus();
+    void FillDialogForScreenshots();
 };

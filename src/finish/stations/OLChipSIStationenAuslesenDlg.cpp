@@ -60,7 +60,7 @@ void TOLChipSIStationenAuslesenForm::BuildDeviceRow() {
     fld_MSMode = AddControl<TZNCombobox>(row, "fld_MSMode");
     fld_MSMode->setMinimumWidth(ButtonWidth);
     Connect(fld_MSMode, &QComboBox::currentIndexChanged, this, [this] {
-        if (ChipTreiber) SelectMSMode(GetSIMSModeChar(*fld_MSMode));
+        if (ChipTreiber) RememberAndShowMSMode(GetSIMSModeChar(*fld_MSMode));
     });
 }
 
@@ -80,7 +80,7 @@ void TOLChipSIStationenAuslesenForm::InitData() {
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {
     ChipLogDB = &chipLogDB;
     ErlaubteModes = {SIMode::Readout, SIMode::Drucker};
-    SelectMSMode(SIAccess::Direct);
+    RememberAndShowMSMode(SIAccess::Direct);
     AppendToCaption(*this, FormCaption, "Chips");
 }
 
@@ -91,11 +91,11 @@ void TOLChipSIStationenAuslesenForm::SetParametersStempel(const TKarteiTable& si
     SIStationDB = &siStationDB;
     ErlaubteModes = {Maintenance, AirMaintenance, Posten,       Start,       Ziel,      ClearOld,
                      Clear,       Check,          BeaconPosten, BeaconStart, BeaconZiel};
-    SelectMSMode(SIAccess::Master);
+    RememberAndShowMSMode(SIAccess::Master);
     AppendToCaption(*this, FormCaption, "Stempels");
 }
 
-void TOLChipSIStationenAuslesenForm::SelectMSMode(char mode) {
+void TOLChipSIStationenAuslesenForm::RememberAndShowMSMode(char mode) {
     ProgMSMode = mode;
     SetSIMasterDirectCombo(*fld_MSMode, mode);
 }

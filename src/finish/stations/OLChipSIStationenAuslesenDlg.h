@@ -46,7 +46,7 @@ protected:
 
 private:
     void BuildDeviceRow();
-    void SelectMSMode(char mode);
+    void RememberAndShowMSMode(char mode);
     void FillDeviceList();
     void EnableControls();
     void ShowTextAndProcessMessages(const QString& status);

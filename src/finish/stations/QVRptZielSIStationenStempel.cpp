@@ -36,7 +36,7 @@ TQVRptZielSIStationenStempelForm::TQVRptZielSIStationenStempelForm(QWidget* owne
     SetUpPunchRowTexts(*tvReportAuswahl);
 }
 
-void TQVRptZielSIStationenStempelForm::AppendAuswahlRows() {
+void TQVRptZielSIStationenStempelForm::FillMemAuswahl() {
     const TChipHolders holders(*AktWK());
     const std::vector<TGridColumnDef> columns = PunchRowColumns();
     for (const TStationPunch& punch : ReadStationPunches(*AktWK())) {

@@ -8,7 +8,7 @@ public:
     explicit TQVRptZielSIStationenStempelForm(QWidget* owner);
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void RestoreSelections() override;
     void ApplyZeitFormat() override;
     void WriteRecord(int idNr, TGridRecord row) override;

@@ -61,10 +61,10 @@ void TQVZielSIStationenAuswertenForm::BuildDeleteStempelPanel() {
     row->addWidget(new TZNLabel("Schnellauswahl"));
     btn_AuswStation = AddPushButton(row, "btn_AuswStation", "Station",
                                     "Alle Stempel der aktuellen Station auswaehlen",
-                                    [this] { btn_AuswStationClick(); });
+                                    [this] { SelectPunchesOfFocusedStation(); });
     btn_AuswUnbekannt = AddPushButton(row, "btn_AuswUnbekannt", "Unbekannte",
                                       "Stempel von unbekannten Chips auswaehlen",
-                                      [this] { btn_AuswUnbekanntClick(); });
+                                      [this] { SelectPunchesOfUnknownChips(); });
     btn_AuswReset = AddPushButton(row, "btn_AuswReset", "Zuruecksetzen", "Auswahl zuruecksetzen",
                                   [this] { SelectPunches([](TGridRecord) { return false; }); });
     row->addStretch(1);
@@ -193,7 +193,7 @@ void TQVZielSIStationenAuswertenForm::SelectPunches(
     ShowAuswahlAnz();
 }
 
-void TQVZielSIStationenAuswertenForm::btn_AuswStationClick() {
+void TQVZielSIStationenAuswertenForm::SelectPunchesOfFocusedStation() {
     const int station = tvWorkGridDB->FocusedValue(PunchRow::Boardnumber).toInt();
     if (station <= 0) return;
     SelectPunches([&](TGridRecord row) {
@@ -201,7 +201,7 @@ void TQVZielSIStationenAuswertenForm::btn_AuswStationClick() {
     });
 }
 
-void TQVZielSIStationenAuswertenForm::btn_AuswUnbekanntClick() {
+void TQVZielSIStationenAuswertenForm::SelectPunchesOfUnknownChips() {
     TZNGridView& view = *tvWorkGridDB;
     const auto isUnknown = [&](TGridRecord row) {
         return row != TGridRecord::None && view.Value(row, PunchRow::TeilnstIdNr).isNull();

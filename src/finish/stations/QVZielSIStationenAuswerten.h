@@ -40,8 +40,8 @@ private:
     void SetDeleteMode(bool deleting);
     void ShowAuswahlAnz();
     void SelectPunches(const std::function<bool(TGridRecord row)>& isWanted);
-    void btn_AuswStationClick();
-    void btn_AuswUnbekanntClick();
+    void SelectPunchesOfFocusedStation();
+    void SelectPunchesOfUnknownChips();
     void DeleteSelectedStempel();
 
     TKarteiTable SIStationDB; // the reading dialog writes to this table and to WorkDB

@@ -204,7 +204,7 @@ bool TTicketQueue::PrintSheets(bool isAutomatic) {
         form_.OpenTables();
         RefreshTickets();
         while (isAutomatic ? IsAutomaticSheetDue() : !SchnellwListe.isEmpty())
-            PrintOrPrepareSheet();
+            PrintPdfOrQueueSheet();
     });
     if (!retryTimer_.isActive()) StartSendingSheet();
     ShowCount();
@@ -213,7 +213,7 @@ bool TTicketQueue::PrintSheets(bool isAutomatic) {
 
 // Removes the tickets from the list before printing them. So if a runner's result changes while a
 // message box is open, he gets another ticket.
-void TTicketQueue::PrintOrPrepareSheet() {
+void TTicketQueue::PrintPdfOrQueueSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
     // The PDF printer asks for a name for each file, so all tickets go into one file.
     const bool isFile = CurrentPrinterName() == PdfPrinterName;

@@ -81,7 +81,7 @@ private:
     int TicketsPerSheet() const;
     bool IsAutomaticSheetDue() const;
     bool PrintSheets(bool isAutomatic);
-    void PrintOrPrepareSheet();
+    void PrintPdfOrQueueSheet();
     void StartSendingSheet();
     void HandleSheetSent(const std::exception_ptr& error);
     void ReportPrintError(const QString& text);

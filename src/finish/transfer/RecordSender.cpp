@@ -178,13 +178,13 @@ void TRecordSender::HandleBrokenConnection() {
         isHangUp && !written_.empty() && TClock::now() - written_.back().WrittenAt < WriteTime;
     CloseConnection();
     doesReceiverHangUp_ = isHangUp;
-    RequeueOrReportWritten(isHangUp);
+    RequeueOrReportWrittenRecords(isHangUp);
     if (!isUsual) OnBroken();
     if (waiting_.empty()) return;
     hasWritten ? ScheduleSending() : CloseAndFailWaiting(true);
 }
 
-void TRecordSender::RequeueOrReportWritten(bool isHangUp) {
+void TRecordSender::RequeueOrReportWrittenRecords(bool isHangUp) {
     arrivalTimer_.stop();
     std::deque<TEntry> repeated, arrived;
     for (TEntry& entry : std::exchange(written_, {})) {
@@ -211,6 +211,6 @@ void TRecordSender::CloseAndFailWaiting(bool triesAgain) {
 
 void TRecordSender::Disconnect() {
     sendTimer_.stop();
-    RequeueOrReportWritten(false);
+    RequeueOrReportWrittenRecords(false);
     CloseAndFailWaiting(false);
 }

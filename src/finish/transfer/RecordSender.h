@@ -76,7 +76,7 @@ private:
     void WriteNextRecord();
     void HandleRecordWritten();
     void HandleBrokenConnection();
-    void RequeueOrReportWritten(bool isHangUp);
+    void RequeueOrReportWrittenRecords(bool isHangUp);
     void CloseAndFailWaiting(bool triesAgain);
     void ReportArrivedRecords();
     void CloseConnection();

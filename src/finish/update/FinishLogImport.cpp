@@ -101,7 +101,7 @@ bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
 
 // Null and 0 count as equal, and so do legs 200 and 2: 200 means that the runner of leg 2 isn't
 // known yet.
-bool TFinishLogImport::WasRunnerOrFinishChanged(const TLogRow& stored, const TLogRow& logRow) {
+bool TFinishLogImport::WasRunnerOrLegFinishChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
     };
@@ -119,7 +119,7 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     CompleteRow(row, isOfRace);
     if (found) {
         teams_.Read(found->StartNr);
-        return {*found, WasRunnerOrFinishChanged(*found, row) ? stChanged : stFound};
+        return {*found, WasRunnerOrLegFinishChanged(*found, row) ? stChanged : stFound};
     }
     teams_.Read(row.StartNr);
     if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};

@@ -45,7 +45,7 @@ private:
     const TLogRow* FindStored(const TLogRow& logRow) const;
     void CompleteRow(TLogRow& row, bool isOfRace);
     bool KeepsStoredFinish(const TLogRow& row) const;
-    bool WasRunnerOrFinishChanged(const TLogRow& stored, const TLogRow& logRow);
+    bool WasRunnerOrLegFinishChanged(const TLogRow& stored, const TLogRow& logRow);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 
     const TRaceDay race_;

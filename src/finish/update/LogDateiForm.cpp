@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    EnsureDefaultLogAndLinkTable(LogDB);
+    LinkFirstLog(LogDB);
     fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
 }
 
@@ -158,7 +158,7 @@ void TLogDateiForm::OpenChosenLog() {
     try {
         UpgradeLog(chosen);
         TKarteiTable reference;
-        LinkReferenceLog(reference);
+        LinkLogWithRequiredFields(reference);
         chosen.Open();
         reference.Open();
         fits = SameFieldStructure(chosen, reference) && SameFieldStructure(reference, chosen);

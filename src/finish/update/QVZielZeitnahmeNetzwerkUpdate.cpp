@@ -101,11 +101,11 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLogAndLinkTable(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkFirstLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkReferenceLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkLogWithRequiredFields(TKarteiTable& table) {
     table.SetTableName(FinishLog::Table);
     AktWK()->LinkDB(table);
 }
@@ -133,7 +133,7 @@ bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunnerOfCurrentTeam(const TLogRow
     return TeilnStDB.FindKey({TeilnDB.FieldByName(Teiln::IdNr).Value(), row.LNr});
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
+void TQVZielZeitnahmeNetzwerkUpdateForm::FillMemAuswahl() {
     if (!LogDB.Active()) return;
     const TChipSatz timeConverter(*AktWK());
     const auto team = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };

@@ -12,9 +12,9 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void EnsureDefaultLogAndLinkTable(TKarteiTable& table) override;
-    void LinkReferenceLog(TKarteiTable& table) override;
-    void AppendAuswahlRows() override;
+    void LinkFirstLog(TKarteiTable& table) override;
+    void LinkLogWithRequiredFields(TKarteiTable& table) override;
+    void FillMemAuswahl() override;
     void ApplyZeitFormat() override;
     void AfterVisible() override;
 

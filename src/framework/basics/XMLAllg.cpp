@@ -230,14 +230,14 @@ void TXMLImport::ClearRecord() {
 }
 
 void TXMLImport::Finalize() {
-    WritePending();
+    FlushLinesToTempfile();
     if (writeError_.isEmpty()) return;
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
 // Keeps an error for Finalize() to throw. The scanner would take an exception from here for an
 // error in the document.
-void TXMLImport::WritePending() {
+void TXMLImport::FlushLinesToTempfile() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
     if (!file.open(mode) || file.write(pending_) != pending_.size() || !file.flush()) {
@@ -302,7 +302,7 @@ void TXMLImport::WriteLine(const QString& line) {
     constexpr int MostPending = 256 * 1024;
     pending_ += line.toUtf8() + "\r\n";
     ++lineCount_;
-    if (pending_.size() > MostPending) WritePending();
+    if (pending_.size() > MostPending) FlushLinesToTempfile();
 }
 
 void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted) {

@@ -133,7 +133,7 @@ public:
     const QString Tempfilename;
 
 private:
-    void WritePending();
+    void FlushLinesToTempfile();
 
     QByteArray pending_; // lines that are not yet in the file
     int lineCount_ = 0;

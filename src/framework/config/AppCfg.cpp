@@ -22,7 +22,7 @@ constexpr int DefaultCSVDelimiter = 1; // ";"
 const char* const SubFolders[] = {"Cfg", "Logs", "Report", "Backup"};
 const char DataFolder[] = "TessarivandelV12/";
 
-QString AppTitle() {
+QString AppFolderName() {
     return QCoreApplication::applicationName();
 }
 
@@ -183,7 +183,7 @@ void TAppCfg::WriteAppSettingsVerz() {
 }
 
 QString TAppCfg::GetAppUserDatenRootVerz() const {
-    const QString folder = RoamingAppDataFolder() + "Tessarivandel_V12/" + AppTitle() + '/';
+    const QString folder = RoamingAppDataFolder() + "Tessarivandel_V12/" + AppFolderName() + '/';
     QDir().mkpath(folder);
     return folder;
 }
@@ -210,7 +210,7 @@ QString TAppCfg::GetAppMiscVerz() const {
 }
 
 QString TAppCfg::GetAppSettingsDefaultVerz() const {
-    return ParentOfDataFolders() + DataFolder + AppTitle() + '/';
+    return ParentOfDataFolders() + DataFolder + AppFolderName() + '/';
 }
 
 QString TAppCfg::GetWKDefaultVerz() const {

@@ -158,7 +158,7 @@ void TZNGroupbox::SetHighlightHeader(bool highlight) {
     Header->update();
 }
 
-void TZNGroupbox::SetIsOptionPanel(bool optionPanel) {
+void TZNGroupbox::SetHasWhiteGround(bool optionPanel) {
     optionPanel_ = optionPanel;
     Header->WithFrame = HasFrame();
     Header->update();

@@ -133,7 +133,7 @@ void TBaseWorkForm::FormShow() {
     resize(designedWidth, height());
 }
 
-void TBaseWorkForm::PrepareGrid() {
+void TBaseWorkForm::PrepareGridForFirstShow() {
     RunQuietly(this, [this] {
         if (TDataSet* const table = ActiveDataSet()) table->First();
     });

@@ -245,7 +245,7 @@ private:
     void OpenData() override;
     void AfterOpening() override;
     void ReopenClosedTables() override;
-    void PrepareGrid() override;
+    void PrepareGridForFirstShow() override;
     void FocusInput() override { FocusWorkGrid(); }
     void ZeitFormatChanged() override { UpdateZeitColumn(); }
     void Rescale(int dpi) override;

@@ -84,7 +84,7 @@ void TFensterForm::FormShow() {
     RunQuietly(this, [this] { ReadGridLayout(); });
     CheckSlidePanels();
     AdjustLayout();
-    PrepareGrid();
+    PrepareGridForFirstShow();
     FocusInput();
     AfterShow();
 }

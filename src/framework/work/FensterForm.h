@@ -184,7 +184,7 @@ private:
     virtual void OpenData() = 0;             // after TranslateForm(); links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenClosedTables() = 0; // after a lock conflict has closed them
-    virtual void PrepareGrid() = 0;
+    virtual void PrepareGridForFirstShow() = 0;
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
     virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed

@@ -64,7 +64,7 @@ void TQVSpMonManuellForm::fld_AutoZeitClick() {
 // --- An entry ---
 
 void TQVSpMonManuellForm::SaveEntry() {
-    const int zeit = fld_AutoZeit->isChecked() ? CurrentWKZeit() : TypedZeit();
+    const int zeit = fld_AutoZeit->isChecked() ? CurrentWKZeit() : TypedZeitWithDeducedDay();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
     CheckInputs({fld_CodeNr, fld_StartNr});
     const int leg = LocateTeamAndCheckLeg();
@@ -99,8 +99,8 @@ void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit
                     Feld::Posten);
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (altZeit < Zeit::Keine) {
-        WriteReplacedSplitLineAndBeep(ReportWriter, formats.ZeitText(altZeit),
-                                      RunningTimeText(formats, start, isRestart, altZeit));
+        WriteFormerSplitAndBeep(ReportWriter, formats.ZeitText(altZeit),
+                                RunningTimeText(formats, start, isRestart, altZeit));
     }
     ScrollToNewestLine();
 }

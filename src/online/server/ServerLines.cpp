@@ -92,9 +92,9 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
 
 void TQVSpMonOnlineServerForm::WriteReplacedTimeAndBeep(const TOnlineStempelRec& punch,
                                                         const TPunchResult& result) {
-    WriteReplacedSplitLineAndBeep(ReportWriter, StempelText(result.altZeit),
-                                  IsControlOrFinish(punch) ? RunningTimeText(result, result.altZeit)
-                                                           : QString());
+    WriteFormerSplitAndBeep(ReportWriter, StempelText(result.altZeit),
+                            IsControlOrFinish(punch) ? RunningTimeText(result, result.altZeit)
+                                                     : QString());
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {

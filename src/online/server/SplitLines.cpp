@@ -22,8 +22,8 @@ void WriteIntoEachNameColumn(TReportFelder& zeile, const QString& text) {
     for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
 }
 
-void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
-                                   const QString& runningTime) {
+void WriteFormerSplitAndBeep(TZNReportWriter& report, const QString& stempel,
+                             const QString& runningTime) {
     TReportFelder zeile(report, 1);
     WriteIntoEachNameColumn(zeile, MLText("*** alte Zwischenzeit:"));
     zeile.WriteFeld(stempel, Feld::Stempel);

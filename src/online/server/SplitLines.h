@@ -13,5 +13,5 @@ QString RunningTimeText(const TListFormats& formats, int teamStart, bool isResta
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoEachNameColumn(TReportFelder& zeile, const QString& text);
 // Writes the time that a new punch has replaced. Write the new punch's line first.
-void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
-                                   const QString& runningTime);
+void WriteFormerSplitAndBeep(TZNReportWriter& report, const QString& stempel,
+                             const QString& runningTime);

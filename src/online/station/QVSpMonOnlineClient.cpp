@@ -31,7 +31,7 @@ TQVSpMonOnlineClientForm::TQVSpMonOnlineClientForm(QWidget* owner, const char* n
     mode->Items->addWidget(gb_RecMode);
     for (TZNGroupbox* group : std::initializer_list<TZNGroupbox*>{mode, gb_RecMode}) {
         group->SetShowOpenButton(false);
-        group->SetIsOptionPanel(true);
+        group->SetHasWhiteGround(true);
     }
 
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");

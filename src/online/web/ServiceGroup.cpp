@@ -44,7 +44,7 @@ QFormLayout* TServiceGroup::AddSubgroup(const char* namePattern, const QString& 
     TZNGroupbox* const part =
         parts_.emplace_back(AddGroup(this, ControlName(namePattern), caption));
     part->SetShowOpenButton(false);
-    part->SetIsOptionPanel(true);
+    part->SetHasWhiteGround(true);
     auto* const rows = new QFormLayout;
     part->Items->addLayout(rows);
     return rows;

@@ -282,7 +282,7 @@ QStringList ReadPrinterNames() {
     return names;
 }
 
-void AddPrinter(const QString& name, TPrintService service) {
+void AddOwnPrinter(const QString& name, TPrintService service) {
     ownPrinters[name] = std::move(service);
 }
 

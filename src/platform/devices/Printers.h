@@ -89,7 +89,7 @@ std::function<void()> CreatePrintJob(const QString& title, int pageCount,
 // Adds a printer besides the installed ones. `service` gets each job as a PDF file, and throws
 // EPrinterError to refuse it.
 using TPrintService = std::function<void(const QByteArray& pdf)>;
-void AddPrinter(const QString& name, TPrintService service);
+void AddOwnPrinter(const QString& name, TPrintService service);
 
 // Replaces the file dialog of PreparePrintJob. `chooser` returns the file's name or an empty text.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;

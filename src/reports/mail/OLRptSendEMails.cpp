@@ -137,7 +137,7 @@ void TOLRptSendEMailsForm::SetQuellReport(const QString& title, QWidget* report,
     fld_EMailText->setPlainText(quelle.EMailtext.join('\n'));
 }
 
-void TOLRptSendEMailsForm::AppendAuswahlRows() {
+void TOLRptSendEMailsForm::FillMemAuswahl() {
     int rowNr = 0;
     clubsWithoutAddress_.clear();
     for (int i = 0; i < std::ssize(files_); ++i) {

@@ -30,7 +30,7 @@ public:
 protected:
     void InitStatusLine() override;
     void CreateObjects() override;
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     bool FormKeyDown(QKeyEvent* e) override;
     void CheckInput() override;
     void RefreshReport() override;

@@ -26,7 +26,7 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
 }
 
 // Automatic reports show boxes only in the first run: later, perhaps nobody is there to answer.
-bool IsRepeatedAutoReport(const TBaseReportForm& report, bool wasDialogShown) {
+bool IsAutoReportWithoutDialog(const TBaseReportForm& report, bool wasDialogShown) {
     return report.IsAutoReport && !wasDialogShown;
 }
 
@@ -42,7 +42,7 @@ template <class Output>
 void WritePages(TBaseReportForm& report, bool wasDialogShown) {
     Output output(report.ReportWriter, GetReportHead(report));
     output.DoPrintHeader = report.PrintDoPrintHeader;
-    output.ShowBox = !IsRepeatedAutoReport(report, wasDialogShown);
+    output.ShowBox = !IsAutoReportWithoutDialog(report, wasDialogShown);
     output.Print();
 }
 
@@ -87,7 +87,7 @@ template <class Output>
 void WriteLabels(TBaseReportForm& report, Output& labels, bool wasDialogShown) {
     const TWaitCursor wait;
     labels.ShowBox = wasDialogShown;
-    labels.KeepQuiet = IsRepeatedAutoReport(report, wasDialogShown);
+    labels.KeepQuiet = IsAutoReportWithoutDialog(report, wasDialogShown);
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
     report.OpenTablesForOutput();

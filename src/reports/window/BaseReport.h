@@ -346,7 +346,7 @@ private:
     void BuildWorkArea();
     void BuildAuswahlSlider();
     void BuildAuswahlGrid();
-    void BuildAuswahlMenues();
+    void BuildAuswahlGridMenues();
     void BuildViewMenue();
 
     // --- The steps of TFensterForm: BaseReport.cpp ---
@@ -355,7 +355,7 @@ private:
     void OpenData() override;
     void AfterOpening() override { CreateObjects(); }
     void ReopenClosedTables() override;
-    void PrepareGrid() override { AdjustAuswahlGrid(); }
+    void PrepareGridForFirstShow() override { AdjustAuswahlGrid(); }
     void FocusInput() override { FocusGrid(); }
     void BecameVisible() override;
     void ZeitFormatChanged() override { ApplyZeitFormat(); }

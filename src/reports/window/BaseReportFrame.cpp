@@ -66,7 +66,7 @@ TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
     BuildAuswahlGrid();
     ReportStatusLine = AddStatusLine("ReportStatusLine");
     ReportStatusLine->hide();
-    BuildAuswahlMenues();
+    BuildAuswahlGridMenues();
     BuildSubMenues();
     gb_ZeitFormat->hide();
     BuildViewMenue();
@@ -255,7 +255,7 @@ void TBaseReportForm::BuildAuswahlGrid() {
 
 // --- The sub-menus of the title bar ---
 
-void TBaseReportForm::BuildAuswahlMenues() {
+void TBaseReportForm::BuildAuswahlGridMenues() {
     smAuswahlGridLayout = Named("smAuswahlGridLayout", new TZNSubMenu(this));
     auto* group = new TZNGroupbox("Auswahl-Layout");
     smAuswahlGridLayout->AddColumn()->Items->addWidget(group);

@@ -172,7 +172,7 @@ void TListForm::FillAuswahl() {
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();
     });
-    storedAuswahl_ ? AppendClubRows() : AppendAuswahlRows();
+    storedAuswahl_ ? AppendClubRows() : FillMemAuswahl();
     clearOnError.dismiss();
 }
 
@@ -209,8 +209,8 @@ void TListForm::AppendClubRows() {
     }
 }
 
-void TListForm::AppendAuswahlRows() {
-    throw EAbstractError("AppendAuswahlRows");
+void TListForm::FillMemAuswahl() {
+    throw EAbstractError("FillMemAuswahl");
 }
 
 void TListForm::AppendAuswahlRow(std::initializer_list<TDataSet*> sources,

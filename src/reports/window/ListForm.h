@@ -79,7 +79,7 @@ protected:
     // Shows a stored table in the selection.
     TKarteiTable& DefineTableAuswahl(const QString& tableName, const TListAuswahl& auswahl,
                                      const std::vector<TGridColumnDef>& columns);
-    // Lets the user select rows with these fields. Override AppendAuswahlRows to create the rows.
+    // Lets the user select rows with these fields. Override FillMemAuswahl to create the rows.
     TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                                 const std::vector<TGridColumnDef>& columns);
     // Adds a row for teams without a club, if there are any. First define the selection of clubs
@@ -115,8 +115,8 @@ protected:
     // --- Hooks ---
 
     virtual TUrWKDaten&
-    WKOrArchivDaten(); // the data object of the tables; by default the open competition
-    virtual void AppendAuswahlRows(); // fills the empty table of DefineMemAuswahl
+    WKOrArchivDaten();             // the data object of the tables; by default the open competition
+    virtual void FillMemAuswahl(); // fills the empty table of DefineMemAuswahl
     // Moves the tables of SetRecordTable() and AddJoin() to the records for this idNr.
     virtual bool LocateRecord(int idNr);
 

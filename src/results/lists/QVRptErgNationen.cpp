@@ -16,7 +16,7 @@ QString TQVRptErgNationenForm::NationOrRegionOf(const TErgStaffel& staffel) cons
     return gebiet.isEmpty() ? "---" : gebiet;
 }
 
-void TQVRptErgNationenForm::AppendAuswahlRows() {
+void TQVRptErgNationenForm::FillMemAuswahl() {
     QStringList gebiete;
     for (const TErgStaffel* staffel : Ergebnisse().Staffeln([](const auto&) { return true; })) {
         const QString gebiet = NationOrRegionOf(*staffel);

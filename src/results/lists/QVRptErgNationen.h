@@ -8,7 +8,7 @@ public:
     TQVRptErgNationenForm(QWidget* owner, int reportCode);
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:

@@ -77,6 +77,6 @@ QString TQVRptErgStatistikForm::GetCSVRecord(int katNr) {
     const TZeile& zeile = zeilen_.at(katNr);
     QStringList counts;
     for (const TSpalte& spalte : Spalten) counts += QString::number(zeile.Anzahl.*spalte.Anzahl);
-    return AktWK()->InitCSVLine() + CSVValues({QString::number(katNr)}) +
-           CSVTexts({zeile.KatKurz, zeile.KatLang}) + CSVValues(counts);
+    return AktWK()->InitCSVLine() + CSVValueColumns({QString::number(katNr)}) +
+           CSVTextColumns({zeile.KatKurz, zeile.KatLang}) + CSVValueColumns(counts);
 }

@@ -16,7 +16,7 @@ TQVRptErgTeilnehmerForm::TQVRptErgTeilnehmerForm(QWidget* owner, int reportCode)
                       {Club::Nat, "Nat", 60}});
 }
 
-void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
+void TQVRptErgTeilnehmerForm::FillMemAuswahl() {
     for (const TErgStaffel* staffel : StaffelnByKat([](const auto&) { return true; })) {
         AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
                               {Teiln::StartNr, staffel->StartNr},

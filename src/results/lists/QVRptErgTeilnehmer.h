@@ -8,6 +8,6 @@ public:
     TQVRptErgTeilnehmerForm(QWidget* owner, int reportCode);
 
 protected:
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void WriteRecord(int idNr, TGridRecord row) override;
 };

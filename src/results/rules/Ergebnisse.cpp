@@ -57,7 +57,7 @@ void TErgebnisse::AddStaffel(TRaceTeam&& team) {
 
 // --- Places ---
 
-int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
+int TErgebnisse::KatOrBahnNrOf(const TErgStaffel& staffel, int leg) const {
     return options_.ByBahnen ? ValueOfLeg(staffel.Kat->BahnNr, leg) : staffel.KatNr;
 }
 
@@ -73,7 +73,7 @@ void TErgebnisse::RechneErgebnisse() {
             ++leg;
             gesamt[{gruppe, leg}].Add(strecke.Gesamt,
                                       RankingRuleOf(strecke.ImNotstart, options_.NotstartAmEnde));
-            einzel[{RankingGroupOf(staffel, leg), leg}].Add(strecke.Einzel);
+            einzel[{KatOrBahnNrOf(staffel, leg), leg}].Add(strecke.Einzel);
         }
     }
     for (auto& [key, liste] : gesamt) liste.ComputePlacesAndBestTime();

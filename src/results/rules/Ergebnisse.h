@@ -80,7 +80,7 @@ public:
     TErgTeamRunner FindLaeufer(int idNr) const { return laeuferById_.value(idNr); }
 
     // Returns the class, or with ByBahnen the course, within which this leg is ranked.
-    int RankingGroupOf(const TErgStaffel& staffel, int leg) const;
+    int KatOrBahnNrOf(const TErgStaffel& staffel, int leg) const;
 
 private:
     void AddStaffel(TRaceTeam&& team);

@@ -53,7 +53,7 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& teamRunne
 
 void TZwischenzeiten::ReadAndRankGroup(int gruppe) {
     const auto isOfGruppe = [&](const TErgTeamRunner& teamRunner) {
-        return ergebnisse_.RankingGroupOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg()) == gruppe;
+        return ergebnisse_.KatOrBahnNrOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg()) == gruppe;
     };
     std::map<std::pair<int, int>, TErgRanking> ways; // key: the codes of both controls
     for (const TErgTeamRunner& teamRunner : ergebnisse_.Laeufer(isOfGruppe)) {
@@ -69,7 +69,7 @@ void TZwischenzeiten::ReadAndRankGroup(int gruppe) {
 }
 
 const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRunner& teamRunner) {
-    const int gruppe = ergebnisse_.RankingGroupOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg());
+    const int gruppe = ergebnisse_.KatOrBahnNrOf(*teamRunner.Staffel, teamRunner.Laeufer->Leg());
     if (gruppen_.insert(gruppe).second) ReadAndRankGroup(gruppe);
     return zeiten_[teamRunner.Laeufer->IdNr];
 }

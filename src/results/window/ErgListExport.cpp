@@ -36,18 +36,18 @@ QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& teamRunner) {
     const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), ExportDBs(), true);
     if (person.isEmpty()) return "???";
     QString line =
-        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->NrText()}) +
-        CSVTexts({staffel.Staffel}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
-        CSVTexts({staffel.Kat->KatKurz}) +
-        CSVValues({IntFeldToRptStr(staffel.BahnOf(laeufer)), laeufer.KombiText(),
-                   IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
-                   QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
+        AktWK()->InitCSVLine() + person + CSVValueColumns({staffel.Club->NrText()}) +
+        CSVTextColumns({staffel.Staffel}) + CSVValueColumns({QString::number(staffel.Kat->KatNr)}) +
+        CSVTextColumns({staffel.Kat->KatKurz}) +
+        CSVValueColumns({IntFeldToRptStr(staffel.BahnOf(laeufer)), laeufer.KombiText(),
+                         IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
+                         QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
     if (Liste.Content != eiZwischenzeiten) return line;
     const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().SplitTimesOf(teamRunner);
     for (std::size_t i = 0; i + 1 < zeiten.size(); ++i) { // without the finish
         const bool isMissing = zeiten[i].CodeZeit == Zeit::Keine;
-        line += CSVValues({QString::number(zeiten[i].CodeNr),
-                           isMissing ? "-----" : CSVZeit(zeiten[i].Laufzeit, ZeitFormat())});
+        line += CSVValueColumns({QString::number(zeiten[i].CodeNr),
+                                 isMissing ? "-----" : CSVZeit(zeiten[i].Laufzeit, ZeitFormat())});
     }
     return line;
 }
@@ -73,7 +73,7 @@ QString TErgListForm::GetCSVRecord(int idNr) {
     // Skips the columns of missing runners, so that the place is in the last column.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmptyColumns(std::max(0, missing) * CSVColumnsPerRunner) +
-           CSVValues({IntFeldToRptStr(pl)});
+           CSVValueColumns({IntFeldToRptStr(pl)});
 }
 
 // --- IOF XML ---

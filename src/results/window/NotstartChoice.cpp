@@ -4,7 +4,7 @@
 
 static constexpr int Context = 5500;
 
-TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange) {
+TZNCheckbox* AddNotstartAmEndeChoiceOfWK(TControlPlace place, std::function<void()> onChange) {
     TZNCheckbox* const choice =
         AddCheckbox(place, "fld_NotstartAmEnde", "Notstart hinten klassieren");
     choice->OnClick = [choice, onChange = std::move(onChange)] {
@@ -16,6 +16,6 @@ TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> on
     return choice;
 }
 
-void SetNotstartChoiceFromWK(TZNCheckbox& choice) {
+void SetNotstartAmEndeChoiceFromWK(TZNCheckbox& choice) {
     choice.setChecked(AktWK()->NotstartAmEnde);
 }

@@ -1,8 +1,8 @@
 // The check box "Notstart hinten klassieren" of result lists, speaker and board. They share one
 // setting of the competition, so that spectators never see two rankings.
 //
-//     fld_NotstartAmEnde = AddNotstartChoiceOfWK(panel);
-//     SetNotstartChoiceFromWK(*fld_NotstartAmEnde);      // after reading the settings again
+//     fld_NotstartAmEnde = AddNotstartAmEndeChoiceOfWK(panel);
+//     SetNotstartAmEndeChoiceFromWK(*fld_NotstartAmEnde);      // after reading the settings again
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -11,5 +11,5 @@
 
 // Adds the check box that ranks teams with a mass restart last. A click stores its state for the
 // competition and calls onChange.
-TZNCheckbox* AddNotstartChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
-void SetNotstartChoiceFromWK(TZNCheckbox& choice);
+TZNCheckbox* AddNotstartAmEndeChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
+void SetNotstartAmEndeChoiceFromWK(TZNCheckbox& choice);

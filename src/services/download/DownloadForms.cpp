@@ -91,7 +91,7 @@ void TDownloadForm::ValidateData() {
 
 void TDownloadForm::SaveData() {
     ImportHandler.XMLFilename = dateiname_;
-    ImportHandler.ImportOptions = Link.ProtocolLines(kind_);
+    ImportHandler.ImportOptions = Link.SourceLinesForProtocol(kind_);
     WriteImportOptions();
     ImportHandler.WriteToIni();
 }
@@ -119,7 +119,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
-    AddDisabledKatActionChoice(kategorien_, middle);
+    AddKatActionChoiceDisabled(kategorien_, middle);
     AddClubActionChoice(clubs_, columns);
     action_.RestrictDeletionIn(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
@@ -159,7 +159,7 @@ TDownloadStreckenForm::TDownloadStreckenForm(QWidget* owner, const TDownloadInfo
     : TDownloadForm(owner, info, iniDateiName, dkStrecken) {
     auto* const columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    AddDisabledTeamActionChoice(action_, columns);
+    AddTeamActionChoiceDisabled(action_, columns);
     AddTeamIdentChoice(ident_, columns);
 }
 

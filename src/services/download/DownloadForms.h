@@ -16,7 +16,7 @@ protected:
 
     void ReadImportOptions() override {}
     void ValidateData() override;
-    void SaveData() override; // sets ImportOptions, beginning with Link.ProtocolLines()
+    void SaveData() override; // sets ImportOptions, beginning with Link.SourceLinesForProtocol()
 
     TDownloadLink& Link;
 

@@ -9,7 +9,7 @@ QString DownloadTitle(TDownloadKind kind) {
     return Titles[kind];
 }
 
-QStringList TDownloadLink::ProtocolLines(TDownloadKind kind) const {
+QStringList TDownloadLink::SourceLinesForProtocol(TDownloadKind kind) const {
     return kind == dkKat ? QStringList{EventLine()} : QStringList();
 }
 

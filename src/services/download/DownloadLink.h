@@ -22,7 +22,7 @@ public:
     virtual void AddServerGroupBox(TControlPlace place) const {}
     // Returns the protocol's first lines. By default, a download of classes has a line with the
     // event's name, and other downloads have none.
-    virtual QStringList ProtocolLines(TDownloadKind kind) const;
+    virtual QStringList SourceLinesForProtocol(TDownloadKind kind) const;
     // The caption above the choice of the field by which teams are identified.
     virtual QString TeilnIdentCaption() const { return "Staffeln identifizieren mit"; }
 

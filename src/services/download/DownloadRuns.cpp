@@ -13,7 +13,7 @@ TImportInfo ImportInfo(const TDownloadInfo& info, TDownloadKind kind) {
     return {DownloadTitle(kind), info.ReportId, info.Help};
 }
 
-TZNTextEdit* AddServerAndArchivGroups(TBaseReportForm& run, TDownloadLink& link) {
+TZNTextEdit* AddServerGroupAndArchivBez(TBaseReportForm& run, TDownloadLink& link) {
     link.SetOwner(&run);
     link.AddServerGroupBox(run.TopPanel);
     TZNTextEdit* const edit = AddArchivGroup(run.TopPanel);
@@ -76,7 +76,7 @@ TRptDownloadStreckenForm::TRptDownloadStreckenForm(QWidget* owner, const TDownlo
 
 TRptDownloadArchivClubsForm::TRptDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info)
     : TOLRptArchivImportClubsForm(owner, info.RunName, ImportInfo(info, dkArchivClubs)),
-      fld_ArchivBez(AddServerAndArchivGroups(*this, info.Link())) {}
+      fld_ArchivBez(AddServerGroupAndArchivBez(*this, info.Link())) {}
 
 void TRptDownloadArchivClubsForm::CreateObjects() {
     TOLRptArchivImportClubsForm::CreateObjects();
@@ -85,7 +85,7 @@ void TRptDownloadArchivClubsForm::CreateObjects() {
 
 TRptDownloadArchivTeilnForm::TRptDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info)
     : TOLRptArchivImportTeilnehmerForm(owner, info.RunName, ImportInfo(info, dkArchivTeiln)),
-      fld_ArchivBez(AddServerAndArchivGroups(*this, info.Link())) {}
+      fld_ArchivBez(AddServerGroupAndArchivBez(*this, info.Link())) {}
 
 void TRptDownloadArchivTeilnForm::CreateObjects() {
     TOLRptArchivImportTeilnehmerForm::CreateObjects();

@@ -80,7 +80,7 @@ QString TEMWKDaten::EventText() const {
     return QString::number(EvIdNr) + ' ' + EvWKBez;
 }
 
-QStringList TEMWKDaten::ProtocolLines(TDownloadKind kind) const {
+QStringList TEMWKDaten::SourceLinesForProtocol(TDownloadKind kind) const {
     QStringList lines{MLText("Server") + ": " + ServerName()};
     if (kind != dkArchivClubs && kind != dkArchivTeiln) lines += EventLine();
     return lines;

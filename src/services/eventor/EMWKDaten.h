@@ -20,7 +20,7 @@ public:
 
     void AddEventGroupBox(TControlPlace place) const override;
     void AddServerGroupBox(TControlPlace place) const override;
-    QStringList ProtocolLines(TDownloadKind kind) const override;
+    QStringList SourceLinesForProtocol(TDownloadKind kind) const override;
     QString TeilnIdentCaption() const override { return "Teilnehmer identifizieren mit"; }
 
     // --- Downloads. They return the reply's file ---

@@ -20,7 +20,7 @@ void TOLEventorClubAssignForm::InitClubListe(const std::vector<TImportLine>& clu
     const TGridUpdate update(*tvListe);
     for (const TImportLine& line : clubs) {
         const int id = line.Int(ClubFeld::ClubNr);
-        if (ids.erase(id)) AddClub({id, line.Text(ClubFeld::Ort), line.Text(ClubFeld::Abk)});
+        if (ids.erase(id)) AddClubLine({id, line.Text(ClubFeld::Ort), line.Text(ClubFeld::Abk)});
     }
-    for (const int id : ids) AddClub({id, MLText("Verband") + '_' + QString::number(id)});
+    for (const int id : ids) AddClubLine({id, MLText("Verband") + '_' + QString::number(id)});
 }

@@ -65,7 +65,7 @@ TClubAssignForm::TClubAssignForm(QWidget* owner, const char* name, int help,
     tvListe->NoDataText = "Kein Verein gefunden";
 }
 
-void TClubAssignForm::AddClub(const TServiceClub& club) {
+void TClubAssignForm::AddClubLine(const TServiceClub& club) {
     clubs_.push_back(club);
     AddLine({club.ClubNr, club.Ort, club.Abk});
 }

@@ -55,7 +55,7 @@ protected:
     TClubAssignForm(QWidget* owner, const char* name, int help,
                     const std::vector<TGridColumnDef>& columns);
 
-    void AddClub(const TServiceClub& club);
+    void AddClubLine(const TServiceClub& club);
 
 private:
     std::vector<TServiceClub> clubs_;

@@ -17,6 +17,6 @@ void TOLOrisClubAssignForm::InitClubListe(const std::vector<TImportLine>& clubs)
     for (const TImportLine& line : clubs) {
         const TServiceClub club{line.Int(ClubFeld::ClubNr), line.Text(ClubFeld::Ort),
                                 line.Text(ClubFeld::Region)};
-        if (club.ClubNr >= 0 && IsCsosCode(club.Abk)) AddClub(club);
+        if (club.ClubNr >= 0 && IsCsosCode(club.Abk)) AddClubLine(club);
     }
 }

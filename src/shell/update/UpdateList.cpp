@@ -11,7 +11,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
-static QStringList Languages() {
+static QStringList ProgramLanguageNames() {
     const TMLTranslator* const translator = TMLTranslator::Instance();
     return translator ? translator->LanguageList() : QStringList();
 }
@@ -20,7 +20,7 @@ QString TUpdateItem::Name() const {
     const QString title = ProgramName() + ' ';
     if (Kind == wuSetup) return title + MLText("wu_Setup");
     return title + MLText(Kind == wuHelp ? "wu_ChmHelp" : "wu_PdfHandbook") + ' ' +
-           Languages().value(HelpIndex);
+           ProgramLanguageNames().value(HelpIndex);
 }
 
 QString TUpdateItem::FileName() const {
@@ -55,7 +55,7 @@ std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile) {
         items.push_back(item);
     };
     add(wuSetup, -1, "setup", "url", "size");
-    for (int i = 1; i < Languages().size(); ++i) {
+    for (int i = 1; i < ProgramLanguageNames().size(); ++i) {
         const QString section = "help" + QString::number(i);
         if (ini.ReadString(section, "date").isEmpty()) continue;
         add(wuHelp, i, section, "chm", "chmsize");

@@ -29,7 +29,7 @@ TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.CountedPunch(aktLNr, codeNr_, chipNr);
     if (!punch) return {};
-    return {{Kat.ElapsedZeit(punch->WKZeit, Restart)}, team.UsedNotstartUpTo(aktLNr)};
+    return {{Kat.ElapsedGesamtzeit(punch->WKZeit, Restart)}, team.UsedNotstartUpTo(aktLNr)};
 }
 
 // Adds late entries. Removes teams that now run in another class or out of competition.

@@ -328,7 +328,7 @@ void TQVSpDisplayForm::RestartBoardClocks() {
 
 void TQVSpDisplayForm::UpdateKatzeitClocks() {
     const auto katZeit = [this](int zeit) {
-        return standings_.Kat.ElapsedZeit(zeit, standings_.Restart);
+        return standings_.Kat.ElapsedGesamtzeit(zeit, standings_.Restart);
     };
     const int running = katZeit(CurrentWKZeit());
     const TRaceTexts::TClocks clocks =

@@ -37,7 +37,7 @@ std::vector<int> ControlPositionsOfColumns(const TRadioColumns& columns) {
         int code;
         ParseZielstempelText(label, pNrs.emplace_back(), code);
     }
-    return ControlPositionsWithTiedForks(pNrs);
+    return PositionOfEachControl(pNrs);
 }
 
 // Returns the sort key of a running team: the last control that it has passed, and the time there.
@@ -75,7 +75,7 @@ TErgWert ElapsedZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lN
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {
         return {team.StandingWithZiel(lNr, punchZeit).Gesamt};
     }
-    return {{kat.ElapsedZeit(punchZeit, restart)}};
+    return {{kat.ElapsedGesamtzeit(punchZeit, restart)}};
 }
 
 } // namespace

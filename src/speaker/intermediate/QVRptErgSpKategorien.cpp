@@ -48,7 +48,7 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
     rb_Gewertete->setChecked(true);
     fld_KeineNAng->setChecked(true);
     for (TZNRadioButton* button : {rb_Alle, rb_Gewertete, rb_Erste}) {
-        button->OnClick = [this] { UpdateWievieleFields(); };
+        button->OnClick = [this] { EnableWievieleFields(); };
     }
 
     DefineAuswahl();
@@ -86,10 +86,10 @@ void TQVRptErgSpKategorienForm::WriteSettings() {
 
 void TQVRptErgSpKategorienForm::AfterShow() {
     TQVRptErgBaseForm::AfterShow();
-    UpdateWievieleFields();
+    EnableWievieleFields();
 }
 
-void TQVRptErgSpKategorienForm::UpdateWievieleFields() {
+void TQVRptErgSpKategorienForm::EnableWievieleFields() {
     fld_KeineNAng->setEnabled(rb_Alle->isChecked());
     fld_ErgAnz->setEnabled(rb_Erste->isChecked());
 }
@@ -168,7 +168,7 @@ void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
     const TRaceKat* const kat = race_.Kat(katNr);
     if (!kat) return;
     const TIntermediateResult& result = results_[groupId] = ComputeIntermediateResult(
-        race_, *kat, groupId % LegsInGroupId, RadioColumnsOf(row), Options());
+        race_, *kat, groupId % LegsInGroupId, RadioControlColumnsOf(row), Options());
     if (result.AnzShown == 0) return;
 
     WriteGroupHeader(*kat, result);

@@ -46,9 +46,9 @@ protected:
     void WriteSettings() override;
     void AfterShow() override;
     void FillAuswahl() override;
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
     void CloseAuswahl() override;
-    void RestoreSelections() override {} // AppendAuswahlRows() reads them with the columns
+    void RestoreSelections() override {} // FillMemAuswahl() reads them with the columns
     void SetErgListTitel() override;
     void AdjustColumnHeaders() override;
     void BeforeWrite() override;
@@ -61,7 +61,7 @@ private:
     static constexpr int LegsInGroupId = 100;
     static int GroupId(int katNr, int lNr) { return katNr * LegsInGroupId + lNr; }
 
-    void UpdateWievieleFields();
+    void EnableWievieleFields();
     TIntermediateOptions Options() const;
     void FitColumnsToUsedControls();
     void WriteGroupHeader(const TRaceKat& kat, const TIntermediateResult& result);
@@ -72,7 +72,7 @@ private:
 
     void DefineAuswahl();
     void BuildControlsPanel();
-    TRadioColumns RadioColumnsOf(TGridRecord row) const;
+    TRadioColumns RadioControlColumnsOf(TGridRecord row) const;
     QMap<QString, QString> RadioColumnTextsByIniKey() const;
     void EditColumns(TGridRecord row);
     void btn_SaveFunkPostenClick();

@@ -109,7 +109,7 @@ void TQVRptErgSpKategorienForm::CloseAuswahl() {
     TQVRptErgBaseForm::CloseAuswahl();
 }
 
-void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
+void TQVRptErgSpKategorienForm::FillMemAuswahl() {
     const std::vector<TRaceControl> controls = TRaceTables(*AktWK()).ReadControls();
     const IniFile ini(RadioColumnsIniFile());
     savedSelection_.clear();
@@ -132,7 +132,7 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
     }
 }
 
-TRadioColumns TQVRptErgSpKategorienForm::RadioColumnsOf(TGridRecord row) const {
+TRadioColumns TQVRptErgSpKategorienForm::RadioControlColumnsOf(TGridRecord row) const {
     TRadioColumns columns{.SortIndex = tvReportAuswahl->Value(row, SortIndex).toInt(),
                           .Selected = tvReportAuswahl->IsSelected(row),
                           .NoneWanted = tvReportAuswahl->Value(row, NoneWanted).toBool()};
@@ -150,7 +150,7 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::RadioColumnTextsByIniKey() con
     for (int i = 0; i < view.RowCount(); ++i) {
         const TGridRecord row = view.RecordAt(i);
         if (row == TGridRecord::None) continue;
-        const TRadioColumns columns = RadioColumnsOf(row);
+        const TRadioColumns columns = RadioControlColumnsOf(row);
         const QString key =
             RadioColumnsKey(view.Value(row, Kat::KatNr).toInt(), view.Value(row, LNr).toInt());
         entries[key] = columns == TRadioColumns() ? QString() : columns.Text();
@@ -224,7 +224,7 @@ void TQVRptErgSpKategorienForm::BuildControlsPanel() {
 void TQVRptErgSpKategorienForm::EditColumns(TGridRecord row) {
     const int group = tvReportAuswahl->Value(row, Group).toInt();
     const int lNr = group % LegsInGroupId;
-    const TRadioColumns columns = RadioColumnsOf(row);
+    const TRadioColumns columns = RadioControlColumnsOf(row);
     const QString katKurz = tvReportAuswahl->Value(row, Kat::KatKurz).toString();
     const QStringList labels =
         ControlLabels(TRaceTables(*AktWK()).ReadControls(), group / LegsInGroupId, lNr);

@@ -36,10 +36,11 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
         return CSVEmptyColumns(int(BahnHeads.size()));
     }
     const TKombiLaenge laenge = CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, laeufer.TbNr);
-    return CSVValues({QString::number(bahnNr)}) +
-           CSVTexts(
+    return CSVValueColumns({QString::number(bahnNr)}) +
+           CSVTextColumns(
                {BahnenDB.FieldByName(Bahnen::Bez).AsString(), FloatFeldToRptStr(laenge.Km, 1)}) +
-           CSVValues({IntFeldToRptStr(laenge.Hm), IntFeldToRptStr(laenge.AnzPosten), laenge.Kombi});
+           CSVValueColumns(
+               {IntFeldToRptStr(laenge.Hm), IntFeldToRptStr(laenge.AnzPosten), laenge.Kombi});
 }
 
 QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
@@ -54,20 +55,20 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
     const TRaceTeam& staffel = *race_.Team(row->StIdNr);
     const TErgWert& gesamt = row->Gesamt;
     QString line =
-        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->NrText()}) +
-        CSVTexts({staffel.Staffel}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
-        CSVTexts({staffel.Kat->KatKurz}) +
-        CSVValues({CSVZeit(staffel.GutZeit, format), CSVZeit(staffel.StrafZeit, format)}) +
-        CSVTexts({staffel.NCKommentar}) + GetCSVBahn(staffel, *staffel.RunnerById(idNr)) +
-        CSVValues({CSVZeit(gesamt.Wert, format),
-                   QString::number(gesamt.HasNCKen() ? gesamt.NCKen : 0),
-                   IntFeldToRptStr(gesamt.Pl)});
+        AktWK()->InitCSVLine() + person + CSVValueColumns({staffel.Club->NrText()}) +
+        CSVTextColumns({staffel.Staffel}) + CSVValueColumns({QString::number(staffel.Kat->KatNr)}) +
+        CSVTextColumns({staffel.Kat->KatKurz}) +
+        CSVValueColumns({CSVZeit(staffel.GutZeit, format), CSVZeit(staffel.StrafZeit, format)}) +
+        CSVTextColumns({staffel.NCKommentar}) + GetCSVBahn(staffel, *staffel.RunnerById(idNr)) +
+        CSVValueColumns({CSVZeit(gesamt.Wert, format),
+                         QString::number(gesamt.HasNCKen() ? gesamt.NCKen : 0),
+                         IntFeldToRptStr(gesamt.Pl)});
     for (int i = 0; i < std::ssize(row->Controls); ++i) {
         int pos, code;
         ParseZielstempelText(result->Columns.Labels[i], pos, code);
         const TErgWert& zeit = row->Controls[i].KatZeit;
-        line += CSVValues({IntFeldToRptStr(pos), IntFeldToRptStr(code), CSVZeit(zeit.Wert, format),
-                           IntFeldToRptStr(zeit.Pl)});
+        line += CSVValueColumns({IntFeldToRptStr(pos), IntFeldToRptStr(code),
+                                 CSVZeit(zeit.Wert, format), IntFeldToRptStr(zeit.Pl)});
     }
     return line;
 }

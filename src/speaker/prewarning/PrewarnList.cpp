@@ -84,7 +84,7 @@ void TPrewarnList::ComputeLastRestarts(const TRace& race) {
 
 int TPrewarnList::KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const {
     const auto restart = restarts_.find({kat.KatNr, lNr});
-    return kat.ElapsedZeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
+    return kat.ElapsedGesamtzeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
 }
 
 // --- Rows ---

@@ -221,9 +221,9 @@ void TQVSpSpeakerForm::ShowRows() {
 }
 
 void TQVSpSpeakerForm::UpdateKatzeitClocks() {
-    ShowClocks(
-        TimeFormatter().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
-                               standings_.KatVorLeader, standings_.KataktLeader));
+    ShowClocks(TimeFormatter().Clocks(
+        standings_.Kat.ElapsedGesamtzeit(CurrentWKZeit(), standings_.Restart),
+        standings_.KatVorLeader, standings_.KataktLeader));
 }
 
 bool TQVSpSpeakerForm::FindStartNr(int startNr) {

@@ -145,7 +145,7 @@ void TSpeakerStandings::UpdateSplitTimes(TSpeakerRow& row, const TRaceTeam& team
         const bool hadTime = zw.Counts();
         const TRacePunch* const punch = FindPunch(row, team, ControlsList[k].CodeNr);
         zw.Punch = punch ? *punch : TRacePunch();
-        zw.Wert = Kat.ElapsedZeit(zw.Punch.WKZeit, Restart);
+        zw.Wert = Kat.ElapsedGesamtzeit(zw.Punch.WKZeit, Restart);
         if (!hadTime && zw.Counts()) row.Marker = {TMarker::FirstControl + k, now};
     }
 }
@@ -192,7 +192,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 void TSpeakerStandings::RankRowsByProgress() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
-    const auto progress = [stages = ControlPositionsWithTiedForks(pNrs)](const TSpeakerRow* row) {
+    const auto progress = [stages = PositionOfEachControl(pNrs)](const TSpeakerRow* row) {
         for (int k = int(stages.size()) - 1; k >= 0; --k) {
             if (row->Zw[k].Counts()) return std::pair(-stages[k], row->Zw[k].Wert);
         }

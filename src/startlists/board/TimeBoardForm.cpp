@@ -113,7 +113,7 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
         if (!handled) tvWorkGridDBEditKeyDown(e, handled);
     };
     Connect(qApp, &QApplication::focusChanged, this, [this, &view](QWidget*, QWidget* now) {
-        if (!isDestructing_ && view.isAncestorOf(now)) HandleViewEntered(view);
+        if (!isDestructing_ && view.isAncestorOf(now)) HandleViewFocused(view);
     });
 }
 
@@ -163,7 +163,7 @@ void TTimeBoardForm::UpdateZeitColumn() {
     TBoardForm::UpdateZeitColumn();
 }
 
-void TTimeBoardForm::HandleViewEntered(TZNGridView& view) {
+void TTimeBoardForm::HandleViewFocused(TZNGridView& view) {
     if (Geaendert() || Drag.Source()) return;
     activeView_ = &view;
     SelectKat();
@@ -400,13 +400,14 @@ void TTimeBoardForm::AskAboutFollowingStartsOrAbort(TBoardKey key, int formerZei
     if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
 }
 
-int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int formerZeit) {
+int TTimeBoardForm::TypedZeitWithDay(const TZNWKZeitEdit& edit, int formerZeit) {
     return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayNear(edit.Wert(), formerZeit) : edit.Wert();
 }
 
 int TTimeBoardForm::CountResultsChangedByInput() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (!time || time->IsNull() || TypedZeit(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
+    if (!time || time->IsNull() || TypedZeitWithDay(*time, panelCell_.Zeit) == panelCell_.Zeit)
+        return 0;
     return CountAffectedFinishedTeams(panelCell_.Key);
 }
 
@@ -418,7 +419,7 @@ void TTimeBoardForm::PostRecord() {
     DiscardAndAbortIfSettingsChanged();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int formerZeit = panelCell_.Zeit;
-    const int newZeit = time ? TypedZeit(*time, formerZeit) : formerZeit;
+    const int newZeit = time ? TypedZeitWithDay(*time, formerZeit) : formerZeit;
     ConfirmResultChange(CountResultsChangedByInput(), WarningBeforeSave(formerZeit, newZeit));
     AskAboutFollowingStartsOrAbort(key, formerZeit, newZeit);
     RunOrAbort([&] {
@@ -448,7 +449,7 @@ QString TTimeBoardForm::RemovalWarning(TBoardKey) {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    ConfirmResultChange(CountResultsChangedByRemoval(key), RemovalWarning(key));
+    ConfirmResultChange(CountResultsChangedByTimeRemoval(key), RemovalWarning(key));
     RunOrAbort([&] {
         LocateUnchangedKatOrReject(key);
         RemoveStoredTimes(key);

@@ -64,7 +64,7 @@ protected:
     virtual int CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedFinishedTeams(cell.Key);
     }
-    virtual int CountResultsChangedByRemoval(TBoardKey key) {
+    virtual int CountResultsChangedByTimeRemoval(TBoardKey key) {
         return CountAffectedFinishedTeams(key);
     }
 
@@ -126,7 +126,7 @@ protected:
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // Returns the time in the edit. A time of day gets the day of `formerZeit`, the time that it
     // replaces.
-    static int TypedZeit(const TZNWKZeitEdit& edit, int formerZeit);
+    static int TypedZeitWithDay(const TZNWKZeitEdit& edit, int formerZeit);
 
     int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel
@@ -152,7 +152,7 @@ protected:
 
 private:
     void ConnectView(TZNGridView& view);
-    void HandleViewEntered(TZNGridView& view);
+    void HandleViewFocused(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowCellInPanel(const TBoardCell* cell);
     // While the user moves a start time, returns whether the class has a start at this time, and so

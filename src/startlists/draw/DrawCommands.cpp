@@ -207,7 +207,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     RebuildAndCheckAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
     const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflictsAndDrawMissing(); };
-    ConfirmVerluste(CreateDraw().CountResolveVerluste(), command);
+    ConfirmVerluste(CreateDraw().CountResolveConflictsVerluste(), command);
     RunDraw(command);
 }
 

@@ -68,7 +68,7 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     tvOrg->OnFocusedColumnChanged = focusKat;
     BuildKatListView();
     BuildTeamView();
-    BuildPanel();
+    BuildKatPanel();
     BuildMenu();
 
     ProgressBar = Named("ProgressBar", new TZNProgressbar(WorkStatusLine));
@@ -133,7 +133,7 @@ void TQVStlErstellenKatForm::BuildTeamView() {
     Drag.OnEnd = [this] { tvKat->FocusRow(std::exchange(DragRow, -1)); };
 }
 
-void TQVStlErstellenKatForm::BuildPanel() {
+void TQVStlErstellenKatForm::BuildKatPanel() {
     QHBoxLayout* const row = AddPanelRow();
     fld_KatKurz = AddPanelField<TZNTextEdit>(row, "fld_KatKurz", "Kurz", 100);
     fld_Anz = AddPanelField<TZNIntegerEdit>(row, "fld_Anz", "Anzahl", 55);

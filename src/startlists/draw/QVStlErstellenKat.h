@@ -60,7 +60,7 @@ private:
     // The frame
     void BuildKatListView();
     void BuildTeamView();
-    void BuildPanel();
+    void BuildKatPanel();
     void BuildMenu();
 
     // The displayed view and class

@@ -22,7 +22,7 @@ TQVRptStlTeilnehmerForm::TQVRptStlTeilnehmerForm(QWidget* owner)
     ZeitColumn = Kat::StartZ1;
 }
 
-void TQVRptStlTeilnehmerForm::AppendAuswahlRows() {
+void TQVRptStlTeilnehmerForm::FillMemAuswahl() {
     for (const TRaceTeam* staffel : Startliste().Staffeln()) {
         AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
                               {Teiln::StartNr, staffel->StartNr},

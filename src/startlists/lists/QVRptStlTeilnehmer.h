@@ -9,5 +9,5 @@ public:
 
 protected:
     void WriteRecord(int idNr, TGridRecord row) override;
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
 };

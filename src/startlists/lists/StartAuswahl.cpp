@@ -26,7 +26,7 @@ void TStartAuswahlForm::DefineZeitAuswahl(std::function<std::set<int>(const TRac
                      {{Kat::StartZ1, "Startzeit", 120, cvShown, ZeitCells()}});
     ZeitColumn = Kat::StartZ1;
     GetZeitColumn()->Customizing = false;
-    OnAppendAuswahlRows = [this, zeiten = std::move(zeiten)] {
+    OnFillMemAuswahl = [this, zeiten = std::move(zeiten)] {
         for (const int zeit : zeiten(ReadKats(KatDB))) {
             AppendAuswahlRow({}, {{Kat::StartZ1, zeit}});
         }
@@ -66,7 +66,7 @@ void TStartAuswahlForm::DefineKatOrRestartLegAuswahl(const QString& zeitField, b
                       {Kat::KatTyp1, "", 60, cvInternal}});
     ZeitColumn = zeitField;
     mp_KatTyp->show();
-    OnAppendAuswahlRows = [this, byRestartLeg, &katTypDB = AddTable(KatTyp::Table)] {
+    OnFillMemAuswahl = [this, byRestartLeg, &katTypDB = AddTable(KatTyp::Table)] {
         for (const TRaceKat& kat : ReadKats(KatDB)) {
             for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
                 if (byRestartLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;

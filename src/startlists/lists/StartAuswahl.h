@@ -22,10 +22,10 @@ protected:
     TKatLeg RestartLegOf(TGridRecord row) const;
 
     // For DefineMemAuswahl(): the function that adds the rows, and the column with times.
-    std::function<void()> OnAppendAuswahlRows;
+    std::function<void()> OnFillMemAuswahl;
     QString ZeitColumn;
 
-    void AppendAuswahlRows() override { OnAppendAuswahlRows(); }
+    void FillMemAuswahl() override { OnFillMemAuswahl(); }
     TZNGridColumn* GetZeitColumn() override;
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

@@ -33,14 +33,14 @@ TQVStlNotstartForm::TQVStlNotstartForm(QWidget* owner)
     AddTable(TeilnDB, Teiln::Table);
     AddTable(TeilnstDB, TeilnSt::Table);
     AddTable(ClubDB, Club::Table);
-    BuildPanel();
+    BuildKatPanel();
     BuildTeilnView();
     miRptUebersicht =
         AddReportCommand("miRptUebersicht", "Uebersicht", "Uebersicht Startlisten-Organisation",
                          StlImage::List, UebersichtCode);
 }
 
-void TQVStlNotstartForm::BuildPanel() {
+void TQVStlNotstartForm::BuildKatPanel() {
     fld_StartZ1 = AddPanelField<TZNWKZeitEdit>(KatRow, "fld_StartZ1", "Startzeit", ZeitWidth);
     gb_Kat->Items->addWidget(new TZNLabel("Notstarts"));
     QHBoxLayout* row = nullptr;
@@ -131,7 +131,7 @@ int TQVStlNotstartForm::CountResultsChangedByInput() {
     if (!IsInMoveMode())
         return CountKatTeamsWithChangedResults(PanelCell().Key.KatNr,
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
-    const int to = TypedZeit(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
+    const int to = TypedZeitWithDay(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
     return CountTeamsWithChangedResults(
         *AktWK(), [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, altMoveStartZ1, to); });
 }
@@ -141,7 +141,7 @@ int TQVStlNotstartForm::CountResultsChangedByDrop(const TBoardCell& cell, int ze
         cell.Key.KatNr, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
 }
 
-int TQVStlNotstartForm::CountResultsChangedByRemoval(TBoardKey key) {
+int TQVStlNotstartForm::CountResultsChangedByTimeRemoval(TBoardKey key) {
     return CountKatTeamsWithChangedResults(key.KatNr,
                                            [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
@@ -161,7 +161,7 @@ int TQVStlNotstartForm::StoredZeitOfCurrentKat(TBoardKey key) {
 TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         const int replaced = PlannedOrPrecedingStart(kat, &TRaceKat::Notstart, lNr);
-        kat.Notstart[lNr] = TypedZeit(*fld_NotstartZ1[lNr], replaced);
+        kat.Notstart[lNr] = TypedZeitWithDay(*fld_NotstartZ1[lNr], replaced);
     }
     return kat;
 }
@@ -190,7 +190,7 @@ void TQVStlNotstartForm::WriteKatPanel() {
     if (!IsInMoveMode()) return StoreNotstarts(KatDB, WithTypedValues(ReadKat(KatDB)));
     TZNWKZeitEdit* const edit = fld_NotstartZ1[PanelCell().Key.LNr];
     if (const auto fehler =
-            MoveNotstartsAt(KatDB, altMoveStartZ1, TypedZeit(*edit, altMoveStartZ1))) {
+            MoveNotstartsAt(KatDB, altMoveStartZ1, TypedZeitWithDay(*edit, altMoveStartZ1))) {
         SetFehler(edit, MLText(fehler->Text) + ": " + fehler->KatKurz);
         CheckFehler();
     }

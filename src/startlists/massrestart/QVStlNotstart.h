@@ -30,7 +30,7 @@ protected:
     TZNCustomEdit* TimeEdit() override;
     int CountResultsChangedByInput() override;
     int CountResultsChangedByDrop(const TBoardCell& cell, int zeit) override;
-    int CountResultsChangedByRemoval(TBoardKey key) override;
+    int CountResultsChangedByTimeRemoval(TBoardKey key) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;
@@ -47,7 +47,7 @@ protected:
 private:
     enum TTab { tabOrg, tabKat, tabZeit };
 
-    void BuildPanel();
+    void BuildKatPanel();
     void PruefeNotstart();
     TRaceKat WithTypedValues(TRaceKat kat) const;
 

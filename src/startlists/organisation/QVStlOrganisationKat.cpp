@@ -168,7 +168,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fo
 }
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {
-    const int startZ1 = TypedZeit(*fld_StartZ1, ReadKat(KatDB).StartZ1);
+    const int startZ1 = TypedZeitWithDay(*fld_StartZ1, ReadKat(KatDB).StartZ1);
     StoreStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), FollowingChoice);
     if (IsInMoveMode()) MoveStartZ1At(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }

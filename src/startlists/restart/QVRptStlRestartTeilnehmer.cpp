@@ -34,7 +34,7 @@ TQVRptStlRestartTeilnehmerForm::TQVRptStlRestartTeilnehmerForm(QWidget* owner)
     ZeitColumn = TeilnSt::Start;
 }
 
-void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
+void TQVRptStlRestartTeilnehmerForm::FillMemAuswahl() {
     for (const TStlStart& start : TStartliste::RestartLaeufer(Startliste().Staffeln())) {
         if (start.Strecke().Start == Zeit::Keine && !start.LacksStart()) continue;
         const auto& [staffel, laeufer] = start;

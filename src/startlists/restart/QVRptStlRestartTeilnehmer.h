@@ -11,7 +11,7 @@ protected:
     void BeforeWrite() override;
     void WriteRecord(int idNr, TGridRecord row) override;
     void AfterWrite() override;
-    void AppendAuswahlRows() override;
+    void FillMemAuswahl() override;
 
 private:
     std::vector<TStlStart> written_;

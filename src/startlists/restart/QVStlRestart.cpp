@@ -153,7 +153,7 @@ int TQVStlRestartForm::StoredZeitOfCurrentKat(TBoardKey key) {
 TRaceKat TQVStlRestartForm::WithTypedValues(TRaceKat kat) const {
     const int lNr = PanelCell().Key.LNr;
     const int replaced = PlannedOrPrecedingStart(kat, &TRaceKat::RestartZ, lNr);
-    MoveNeustart(kat, lNr, TypedZeit(*fld_RestartZ, replaced), FollowingChoice);
+    MoveNeustart(kat, lNr, TypedZeitWithDay(*fld_RestartZ, replaced), FollowingChoice);
     kat.RestartL[lNr] = fld_RestartL->Wert();
     return kat;
 }

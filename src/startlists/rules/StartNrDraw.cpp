@@ -159,7 +159,7 @@ void TStartNrDraw::StoreStartNr(int idNr, int startNr) {
     teams.StoreValues({&teams.FieldByName(Teiln::StartNr)}, {startNr > 0 ? startNr : QVariant()});
 }
 
-void TStartNrDraw::StoreStartNr1(int startNr) {
+void TStartNrDraw::StoreStartNr1OfCurrentKat(int startNr) {
     kats_.StoreValues({&kats_.FieldByName(Kat::StartNr1)}, {startNr});
 }
 
@@ -225,12 +225,12 @@ TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, 
         for (const TStartTeam& place : ChooseVakantToDelete(places, count))
             surplus.insert(place.IdNr);
     }
-    TVerluste verluste = CountVakantVerluste(surplus);
+    TVerluste verluste = CountDeleteVakantVerluste(surplus);
     verluste[TVerluste::StartNrs] = startNrs;
     return verluste;
 }
 
-TVerluste TStartNrDraw::CountVakantVerluste(const std::set<int>& idNrs) {
+TVerluste TStartNrDraw::CountDeleteVakantVerluste(const std::set<int>& idNrs) {
     if (idNrs.empty()) return {};
     TVerluste verluste = StaffelVerluste(wk_, [&](int idNr) { return idNrs.contains(idNr); });
     verluste[TVerluste::Staffeln] = 0; // an empty vacant place isn't a loss
@@ -247,7 +247,7 @@ TVerluste TStartNrDraw::CountShiftVerluste(int katNr, int firstNr) {
     return verluste;
 }
 
-TVerluste TStartNrDraw::CountResolveVerluste() {
+TVerluste TStartNrDraw::CountResolveConflictsVerluste() {
     const std::vector<TRange> ranges = ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};
     std::set<int> drawn;
@@ -300,7 +300,7 @@ void TStartNrDraw::AdjustAllVakantCountsToPlan() {
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
     RunKeepingKombisOfStartNrs([&] {
         if (!LocateKat(katNr)) return;
-        StoreStartNr1(nextNr);
+        StoreStartNr1OfCurrentKat(nextNr);
         const TAdjusted adjusted = AdjustVakantCountToPlan();
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
             StoreStartNr(los.IdNr, nextNr++);
@@ -326,7 +326,7 @@ void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
         if (!LocateKat(katNr)) return;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         if (before <= 0 || before == firstNr) return;
-        StoreStartNr1(firstNr);
+        StoreStartNr1OfCurrentKat(firstNr);
         ShiftStartNrs(katNr, firstNr - before);
     });
 }
@@ -356,7 +356,7 @@ void TStartNrDraw::ResolveConflictsAndDrawMissing() {
             if (range.Offset == 0 && range.Doubles.empty()) continue;
             if (!LocateKat(range.KatNr)) continue;
             const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-            StoreStartNr1((before > 0 ? before : range.First) + range.Offset);
+            StoreStartNr1OfCurrentKat((before > 0 ? before : range.First) + range.Offset);
             ShiftStartNrs(range.KatNr, range.Offset);
             for (const TNewStartNr& change : range.Doubles) StoreStartNr(change.IdNr, change.After);
         }
@@ -390,7 +390,7 @@ TVerluste TStartNrDraw::CountRenumberVerluste(const std::vector<TNewStartNr>& ch
     for (const TNewStartNr& change : changes) {
         if (change.After < 1) places.insert(change.IdNr);
     }
-    return CountVakantVerluste(places);
+    return CountDeleteVakantVerluste(places);
 }
 
 void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {

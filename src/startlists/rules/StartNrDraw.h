@@ -48,7 +48,7 @@ public:
     // Counts the bib numbers that VerschiebenKategorie() would delete.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
     // Counts the bib numbers that ResolveConflictsAndDrawMissing() would change.
-    TVerluste CountResolveVerluste();
+    TVerluste CountResolveConflictsVerluste();
     // Counts the bib numbers that would get another map. Runs the command and rolls it back.
     int CountStartNrsWithChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
@@ -92,7 +92,7 @@ private:
     bool LocateKat(int katNr);
     std::vector<TStartTeam> TeamsOf(int katNr);
     void StoreStartNr(int idNr, int startNr);
-    void StoreStartNr1(int startNr);
+    void StoreStartNr1OfCurrentKat(int startNr);
     void ShiftStartNrs(int katNr, int offset);
 
     // The functions below need a transaction and a current class in kats_.
@@ -105,7 +105,7 @@ private:
     std::vector<TStartTeam> ChooseVakantToDelete(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);
-    TVerluste CountVakantVerluste(const std::set<int>& idNrs);
+    TVerluste CountDeleteVakantVerluste(const std::set<int>& idNrs);
     void ReportVakantChange(TAdjusted adjusted); // reported after the transaction
 
     const TUrWKDaten& wk_;

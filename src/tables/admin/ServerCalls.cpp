@@ -25,46 +25,46 @@ std::array<TTo, Count> FlagsAs(const std::array<TFrom, Count>& flags) {
     return result;
 }
 
-int ToEngine(int number) {
+int ToEngineValue(int number) {
     return number;
 }
 
-std::string ToEngine(const QString& text) {
+std::string ToEngineValue(const QString& text) {
     return ToAnsi(text);
 }
 
-kartei::TKarteiDateTime ToEngine(QDate date) {
+kartei::TKarteiDateTime ToEngineValue(QDate date) {
     return static_cast<double>(DayZero.daysTo(date));
 }
 
-kartei::TKarteiDateTime ToEngine(QTime time) {
+kartei::TKarteiDateTime ToEngineValue(QTime time) {
     return kartei::MSecsOfDayToDateTime(time.msecsSinceStartOfDay());
 }
 
 template <class TRight>
-kartei::TKarteiRights ToEngine(const std::set<TRight>& rights) {
+kartei::TKarteiRights ToEngineValue(const std::set<TRight>& rights) {
     kartei::TKarteiRights mask = 0;
     for (const TRight right : rights) mask |= kartei::RightsOf(right);
     return mask;
 }
 
-kartei::TKarteiConfigUser ToEngine(const TServerUser& user) {
+kartei::TKarteiConfigUser ToEngineValue(const TServerUser& user) {
     return {ToAnsi(user.Password), ToAnsi(user.Description), user.IsAdministrator,
             ClampToWord(user.MaxConnections)};
 }
 
-kartei::TKarteiConfigDatabase ToEngine(const TServerDatabase& database) {
+kartei::TKarteiConfigDatabase ToEngineValue(const TServerDatabase& database) {
     return {ToAnsi(database.Description), ToAnsi(database.ServerPath)};
 }
 
 // Adds 1 to days of the month and of the week, which the engine counts from 1.
-kartei::TKarteiEventSettings ToEngine(const TServerEvent& event) {
+kartei::TKarteiEventSettings ToEngineValue(const TServerEvent& event) {
     return {.Description = ToAnsi(event.Description),
             .RunType = static_cast<kartei::TEventRunType>(event.RunType),
-            .StartDate = ToEngine(event.StartDate),
-            .EndDate = ToEngine(event.EndDate),
-            .StartTime = ToEngine(event.StartTime),
-            .EndTime = ToEngine(event.EndTime),
+            .StartDate = ToEngineValue(event.StartDate),
+            .EndDate = ToEngineValue(event.EndDate),
+            .StartTime = ToEngineValue(event.StartTime),
+            .EndTime = ToEngineValue(event.EndTime),
             .Interval = ClampToWord(event.Interval),
             .Days = FlagsAs<kartei::TKarteiFlag>(event.Days),
             .DayOfMonth = static_cast<std::uint8_t>(event.DayOfMonth + 1),
@@ -72,7 +72,7 @@ kartei::TKarteiEventSettings ToEngine(const TServerEvent& event) {
             .Months = FlagsAs<kartei::TKarteiFlag>(event.Months)};
 }
 
-kartei::TKarteiServerSettings ToEngine(const TServerConfig& config) {
+kartei::TKarteiServerSettings ToEngineValue(const TServerConfig& config) {
     return {.DenyLogins = config.DenyLogins,
             .MaxConnections = ClampToWord(config.MaxConnections),
             .Timeout = ClampToWord(config.ConnectTimeout),
@@ -190,12 +190,12 @@ template <class TResult>
 TResult Call(const auto& engineOrSession, kartei::TKarteiRequestCode code, const auto&... values) {
     const kartei::TKarteiAdministration administration(engineOrSession);
     if constexpr (std::is_void_v<TResult>) {
-        administration.Call(code, ToEngine(values)...);
+        administration.Call(code, ToEngineValue(values)...);
     } else {
         if (!administration.HasServer()) return TResult();
         const auto convert = TFromEngine<TResult>::Convert;
         return convert(
-            administration.Ask<decltype(ParameterOf(convert))>(code, ToEngine(values)...));
+            administration.Ask<decltype(ParameterOf(convert))>(code, ToEngineValue(values)...));
     }
 }
 

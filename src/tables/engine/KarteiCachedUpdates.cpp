@@ -31,7 +31,7 @@ void TKarteiDataSet::BeginCachedUpdates() {
     CheckActive();
     if (CachingUpdates()) return;
     FinishEditing();
-    KarteiStore().SwitchToCopy(*ActiveRecord().Stored);
+    KarteiStore().SwitchToCachedUpdates(*ActiveRecord().Stored);
     parked_ = std::make_shared<TParked>();
     parked_->Selection = ExchangeSelection({});
     parked_->IndexName = IndexName();
@@ -130,7 +130,7 @@ void TKarteiStore::SwapWithParked() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-void TKarteiStore::SwitchToCopy(TStoreRecord& activeRecord) {
+void TKarteiStore::SwitchToCachedUpdates(TStoreRecord& activeRecord) {
     const int id = PlaceOf(activeRecord).ID;
     PopulateCachedUpdates(*cursor_);
     // The engine may return a copy that was used before, so its index and range are set anew.
@@ -189,7 +189,7 @@ void TKarteiStore::ReturnToTableCursor() {
 
 // Computes the expression fields with the table's own cursor. The copy that holds cached updates
 // lacks the expressions and some fields that they use.
-void TKarteiStore::ComputeFieldsInCopy(TKarteiStoreRecord& record) {
+void TKarteiStore::ComputeExprFieldsIfCaching(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;
     TImage image(static_cast<std::size_t>(tableCursor.RecordSize()));

@@ -39,7 +39,7 @@ TKarteiEngine::TKarteiEngine() {
     ForwardRecordEvents();
     ForwardDatabaseEvents();
     ForwardExpressionEvents();
-    SetCipherAndCompression();
+    InstallCipherAndCompression();
     ForwardServerEvents();
     ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));
     DefaultSession().SetSessionName("Default");

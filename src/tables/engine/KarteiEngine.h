@@ -171,7 +171,7 @@ private:
     void ForwardRecordEvents();
     void ForwardDatabaseEvents();
     void ForwardExpressionEvents();
-    void SetCipherAndCompression();
+    void InstallCipherAndCompression();
     void ForwardServerEvents();
     kartei::TKarteiEngineManager& ActiveEngine() override;
 

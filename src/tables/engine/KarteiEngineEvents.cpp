@@ -199,7 +199,7 @@ void TKarteiEngine::ForwardExpressionEvents() {
     };
 }
 
-void TKarteiEngine::SetCipherAndCompression() {
+void TKarteiEngine::InstallCipherAndCompression() {
     Handle().CreateCipher =
         [this](const TMD5Digest& key) -> std::unique_ptr<kartei::TKarteiCipher> {
         const bool isOwn = OnCryptoInit || OnEncryptBlock || OnDecryptBlock || OnCryptoReset;

@@ -28,7 +28,7 @@ void TKarteiStoreRecord::SetValue(int field, const QVariant& value) {
     } else {
         column.SetValue(*store_.cursor_, Image.data(), value);
     }
-    if (!IsKey) store_.ComputeFieldsInCopy(*this);
+    if (!IsKey) store_.ComputeExprFieldsIfCaching(*this);
 }
 
 void TKarteiStoreRecord::Assign(const TStoreRecord& other) {
@@ -316,7 +316,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
     TKarteiStoreRecord& newRecord = TKarteiStoreRecord::Of(record);
     newRecord.Blobs.clear();
     cursor_->InitRecord(newRecord.Image.data());
-    ComputeFieldsInCopy(newRecord);
+    ComputeExprFieldsIfCaching(newRecord);
     if (!dataSet_.CopyOnAppend || dataSet_.IsEmpty()) return;
     const TStoreRecord& source = *dataSet_.ActiveRecord().Stored;
     for (int i = 0; i < static_cast<int>(columns_.size()); ++i) {

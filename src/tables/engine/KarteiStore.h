@@ -70,7 +70,7 @@ public:
 
     // Switch from the table to the copy that collects cached updates, and back. Both functions find
     // `activeRecord` again. All other records that were read before become invalid.
-    void SwitchToCopy(TStoreRecord& activeRecord);
+    void SwitchToCachedUpdates(TStoreRecord& activeRecord);
     void SwitchBackToTable(TStoreRecord& activeRecord);
     bool IsCopyModified() const { return isCopyModified_; }
     void NoteChange() { isCopyModified_ = true; }
@@ -124,7 +124,7 @@ private:
     };
     void SwapWithParked();
     void ReturnToTableCursor();
-    void ComputeFieldsInCopy(TKarteiStoreRecord& record);
+    void ComputeExprFieldsIfCaching(TKarteiStoreRecord& record);
 
     TKarteiDataSet& dataSet_;
     kartei::TKarteiCursor* cursor_ = nullptr; // owned by its database or SQL statement

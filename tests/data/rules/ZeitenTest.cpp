@@ -165,7 +165,7 @@ TEST_F(Zeiten, ElapsedTimeAtAControl) {
     const TPunch punches[] = {{1, "50", "110"}, {2, "50", "70"}, {3, "50", "70"}, {2, "-", "110"}};
     for (const TPunch& punch : punches) {
         const TRestart restart{kat.LastRestartLNr(punch.LNr), RaceTime(punch.Leader)};
-        const int zeit = kat.ElapsedZeit(120 * Zeit::Minute, restart);
+        const int zeit = kat.ElapsedGesamtzeit(120 * Zeit::Minute, restart);
         EXPECT_EQ(RaceText(zeit), punch.Zeit) << punch.LNr << punch.Leader;
     }
     EXPECT_TRUE(kat.HatRestart());
@@ -226,6 +226,6 @@ TEST_F(Zeiten, ATeamThatCannotBeReadAgainIsKept) {
     const TRaceSources tables{Teiln, TeilnSt, Kat, club};
     TRace race = ReadRace(tables, {});
     TeilnSt.Close();
-    EXPECT_ANY_THROW(RefreshTeam(race, tables, {}));
+    EXPECT_ANY_THROW(RefreshCurrentTeam(race, tables, {}));
     EXPECT_EQ(race.Team(1)->ZielOf(2), 60 * Zeit::Minute);
 }

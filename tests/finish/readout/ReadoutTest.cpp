@@ -423,7 +423,7 @@ TEST_F(Readout, APrinterDelaysNoCard) {
     std::mutex service;
     std::atomic<bool> refuses = false;
     std::atomic<int> sheets = 0;
-    AddPrinter("Belege", [&](const QByteArray& pdf) {
+    AddOwnPrinter("Belege", [&](const QByteArray& pdf) {
         const std::lock_guard answers(service);
         if (refuses) throw EPrinterError("Belege");
         if (pdf.contains("%%EOF")) ++sheets;

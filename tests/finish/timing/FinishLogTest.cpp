@@ -197,7 +197,7 @@ TEST_F(FinishLogRules, AStartEnteredLaterKeepsTheFinishes) {
     EXPECT_EQ(Times(), "30 - -");
 
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    TFinishLog::ApplyStartAndCardChanges(); // without an open window
+    TFinishLog::UpdateAfterStartOrCardChanges(); // without an open window
     EXPECT_EQ(Times(), "30 31 -");
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
@@ -997,7 +997,7 @@ TEST_F(FinishLogRules, AReassignedRunHasOneTime) {
     Wk.Add("Chip",
            {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
     TFinishLog::AssignTimeByCardPunch({11, 0, 0, 630 * Min});
-    TFinishLog::ApplyStartAndCardChanges();
+    TFinishLog::UpdateAfterStartOrCardChanges();
     Log.Reload();
     EXPECT_EQ(Rows(), "30 2/1 @30");
     EXPECT_EQ(Times(), "- 30 -");

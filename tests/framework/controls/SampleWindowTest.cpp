@@ -130,7 +130,7 @@ private:
         closed->Items->addWidget(new TZNSwitch);
         closed->SetIsOpen(false);
         auto* plain = new TZNGroupbox("Anzeige");
-        plain->SetIsOptionPanel(true);
+        plain->SetHasWhiteGround(true);
         plain->Items->addWidget(new TZNTrackBar);
         for (auto* group : {options, closed, plain}) bar->Items->addWidget(group);
         bar->Items->setSpacing(3);

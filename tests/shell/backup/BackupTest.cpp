@@ -295,7 +295,7 @@ TEST_F(Backup, SwapIsUndoneIfAFileIsInUse) {
     Wk.AddTeam("H21", "2", {"Neu"});
     const QStringList before = Contents(Verz);
     TFileSwap swap(Verz);
-    for (const QString& file : DataFiles(Root + "x")) swap.Add(file);
+    for (const QString& file : PermanentFiles(Root + "x")) swap.Add(file);
     TKarteiTable open = Wk.Table("TeilnSt");
     open.Open();
     EXPECT_THROW(swap.Commit(), EDatabaseError);

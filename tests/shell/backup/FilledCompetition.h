@@ -58,7 +58,7 @@ protected:
                 }
             }
         }
-        for (const QString& log : DataFiles(GetLogVerzName(verz))) {
+        for (const QString& log : PermanentFiles(GetLogVerzName(verz))) {
             lines << QFileInfo(log).fileName() + QString::number(QFileInfo(log).size());
         }
         return lines;

@@ -207,13 +207,13 @@ TEST_F(Draw, DuplicateNumbersWithinAClassAreConflicts) {
     AddTeams(b, "6 7");
     AddTeams(c, "7 7");
     AddTeams(d, "-");
-    EXPECT_EQ(Make().CountResolveVerluste().Text(), "5 Startnummern");
+    EXPECT_EQ(Make().CountResolveConflictsVerluste().Text(), "5 Startnummern");
     Make().ResolveConflictsAndDrawMissing();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 9");
     EXPECT_EQ(Numbers(b), "6 7");
     EXPECT_EQ(Numbers(c), "8 10");
     EXPECT_EQ(Numbers(d), "11");
-    EXPECT_TRUE(Make().CountResolveVerluste().IsEmpty());
+    EXPECT_TRUE(Make().CountResolveConflictsVerluste().IsEmpty());
 }
 
 // A team from another class has kept its number.

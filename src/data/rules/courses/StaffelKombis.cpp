@@ -26,7 +26,7 @@ static void SortAndNumberMaps(TLaeuferKombis& staffel) {
     }
 }
 
-QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
+QHash<int, TLaeuferKombis> ReadKombisByTeam(TDataSet& teilnStDB) {
     QHash<int, TLaeuferKombis> staffeln;
     for (TRecordReader runner(teilnStDB); runner.Next();) {
         staffeln[runner[TeilnSt::StIdNr].toInt()].append(TLaeuferKombi{
@@ -45,18 +45,18 @@ TLaeuferKombis FilterTeamAndReadKombis(TDataSet& teilnStDB, int stIdNr) {
     teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();
-    return ReadLaeuferKombis(teilnStDB).value(stIdNr);
+    return ReadKombisByTeam(teilnStDB).value(stIdNr);
 }
 
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB) {
-    const QHash<int, TLaeuferKombis> all = ReadLaeuferKombis(teilnStDB);
+    const QHash<int, TLaeuferKombis> all = ReadKombisByTeam(teilnStDB);
     const QSet<int> vakant = ReadVakantTeams(teilnDB);
     const auto isVakant = [&](int team) { return vakant.contains(team); };
     QHash<int, TLaeuferKombis> listed;
     for (const auto& [stIdNr, zeilen] : SortedRunnersByTeam(teilnStDB, isVakant)) {
         const TLaeuferKombis laeufer = all.value(stIdNr);
         for (const TLaeuferKombi& place : laeufer) {
-            const bool isSpare = place.IsNobody && HasKombiWhereLegMapsDiffer(laeufer, place);
+            const bool isSpare = place.IsNobody && HasKombiAndLegMapsDiffer(laeufer, place);
             const bool isListed = std::ranges::count(zeilen, place.IdNr, &TTeilnStZeile::IdNr) > 0;
             if (isSpare || isListed) listed[stIdNr] += place;
         }
@@ -100,7 +100,7 @@ TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte) {
     return karten.value(karte - 1, AreAllEqual(karten) ? karten.value(0) : TKombi());
 }
 
-bool HasKombiWhereLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
+bool HasKombiAndLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
     return place.Kombi != TKombi() && place.Kombi != KombiOfMap(staffel, place.Leg(), 0);
 }
 

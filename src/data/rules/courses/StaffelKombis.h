@@ -35,7 +35,7 @@ struct TLaeuferKombi {
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // Returns the runners that teilnStDB's filter selects, by team number and sorted by leg.
-QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
+QHash<int, TLaeuferKombis> ReadKombisByTeam(TDataSet& teilnStDB);
 // Returns the runners for whom maps are printed, by team number and sorted by leg. If a leg has
 // maps with different forkings, includes its places without a runner.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
@@ -50,7 +50,7 @@ TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
 // that all maps of the leg have. If the maps differ, returns none: a guess could cause a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a forking, and the maps of the leg differ from each other.
-bool HasKombiWhereLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
+bool HasKombiAndLegMapsDiffer(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // Returns whether the teams have the same forkings on each leg. If all runners of a leg have the
 // same forking, the number of runners may differ.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);

@@ -22,7 +22,7 @@ bool TStartNrKombis::TStaffel::HasSameKombis(const TStaffel& other) const {
 
 std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
     std::vector<TStaffel> staffeln;
-    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(staffeln_.TeilnSt);
+    const QHash<int, TLaeuferKombis> laeufer = ReadKombisByTeam(staffeln_.TeilnSt);
     for (TRecordReader team(staffeln_.Teiln); team.Next();) {
         if (team[Teiln::KatNr] == ReserveKatNr) continue;
         const int idNr = team[Teiln::IdNr].toInt();

@@ -44,7 +44,7 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
 
 // Returns the current team's legs that start with the handover. Includes a leg with a chasing start
 // only if its runner started at the handover.
-std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
+std::vector<int> ReadHandoverLegsOfTeam(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
     for (int lNr = 2; kat.AnzL > 0 && lNr <= MaxLegs; ++lNr) {
@@ -78,7 +78,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
     settings.Post();
     runners.SetIndexName(TeilnSt::ByStLNr);
     for (teams.First(); !teams.Eof(); teams.Next()) {
-        const std::vector<int> handovers = HandoverLegs(teams, kats);
+        const std::vector<int> handovers = ReadHandoverLegsOfTeam(teams, kats);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr)
             EditAndShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
         for (const int lNr : handovers)

@@ -126,11 +126,11 @@ public:
                             std::uint8_t* bookmarks) override;
     bool AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                         std::uint8_t* bookmark) override {
-        return WriteRecordBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
+        return AddOrUpdateRecord(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
     }
     bool UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                            std::uint8_t* bookmark) override {
-        return WriteRecordBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
+        return AddOrUpdateRecord(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
@@ -195,8 +195,8 @@ private:
     int AppendedRecordNumberIfVisible(const std::uint8_t* record);
     int ReadRecordBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
                         std::uint8_t* bookmarks) override;
-    bool WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
-                          std::uint8_t* bookmark);
+    bool AddOrUpdateRecord(TKarteiRequestCode code, const std::uint8_t* params,
+                           std::uint8_t* record, std::uint8_t* bookmark);
 
     // BLOBs (RemoteBlobs.cpp). Each BLOB that is open on the client is also open on the server.
     TKarteiBlobBuffer& OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,

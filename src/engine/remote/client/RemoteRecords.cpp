@@ -182,8 +182,8 @@ void TKarteiRemoteCursor::RefreshRecordBlock(int numRecords, std::uint8_t* recor
     reply.Unpack(recordBytes, bookmarkBytes);
 }
 
-bool TKarteiRemoteCursor::WriteRecordBlock(TKarteiRequestCode code, const std::uint8_t* params,
-                                           std::uint8_t* record, std::uint8_t* bookmark) {
+bool TKarteiRemoteCursor::AddOrUpdateRecord(TKarteiRequestCode code, const std::uint8_t* params,
+                                            std::uint8_t* record, std::uint8_t* bookmark) {
     const auto packParams = [&](TKarteiPacker& out) {
         for (int i = 1; i <= FieldCount(); i++) {
             const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);

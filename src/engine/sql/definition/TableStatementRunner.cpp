@@ -30,7 +30,7 @@ auto TKarteiTableStatementRunner::RunWithReadOnlyTable(TRead read) {
 }
 
 // Commits an open transaction, which would keep the table from being opened exclusively.
-void TKarteiTableStatementRunner::CommitAndOpen() {
+void TKarteiTableStatementRunner::CommitTransactionAndOpen() {
     FCursor.CheckTransaction();
     FCursor.OpenCursor();
 }
@@ -75,7 +75,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
     case sqDropIndex:
         return ExecuteDropIndex();
     case sqEmptyTable:
-        CommitAndOpen();
+        CommitTransactionAndOpen();
         FQuery.RowsAffected = FCursor.TotalRecordCount();
         return FCursor.EmptyTable();
     case sqOptimizeTable:
@@ -114,7 +114,7 @@ void TKarteiTableStatementRunner::ExecuteCreateIndex() {
     const std::string name = FQuery.CreateIndexes.front()->IndexName.substr(0, MaxNameLength);
     if (FQuery.OnlyIfNotExists && RunWithReadOnlyTable([&] { return FCursor.IndexExists(name); }))
         return;
-    CommitAndOpen();
+    CommitTransactionAndOpen();
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
     FCursor.AddSecondaryIndex(BuildIndexDefinition(FQuery, FCursor), false);
@@ -127,7 +127,7 @@ void TKarteiTableStatementRunner::ExecuteDropIndex() {
         return name.empty() ? !FCursor.AutoPrimaryIndex() : FCursor.IndexExists(name);
     };
     if (FQuery.OnlyIfExists && !RunWithReadOnlyTable(exists)) return;
-    CommitAndOpen();
+    CommitTransactionAndOpen();
     FCursor.DeleteIndex(name);
 }
 

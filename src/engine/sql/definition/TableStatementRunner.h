@@ -21,7 +21,7 @@ private:
     bool IsSkipped() const;
     template <class TRead>
     auto RunWithReadOnlyTable(TRead read);
-    void CommitAndOpen();
+    void CommitTransactionAndOpen();
 
     void ExecuteOperation();
     void ExecuteAlterTable();

@@ -9,7 +9,7 @@
 namespace kartei {
 
 void TKarteiStatementParser::ParseSelect() {
-    if (FParser.CheckToken('@')) return ParseIdentity();
+    if (FParser.CheckToken('@')) return ParseIdentityVariable();
     FParser.SkipSymbol("ALL");
     FQuery.DistinctResult = FParser.SkipSymbol("DISTINCT");
     ParseSelectList();
@@ -31,7 +31,7 @@ void TKarteiStatementParser::ParseSelect() {
 }
 
 // SELECT @@IDENTITY can't be an inner query, because it has no column.
-void TKarteiStatementParser::ParseIdentity() {
+void TKarteiStatementParser::ParseIdentityVariable() {
     if (FQuery.ParentQuery || FUsingParentheses) FParser.InvalidExpressionError();
     FParser.NextToken();
     FParser.ErrorIfNotSkipToken('@');

@@ -62,7 +62,7 @@ private:
 
     // SELECT
     void ParseSelect();
-    void ParseIdentity();
+    void ParseIdentityVariable();
     void ParseSelectList();
     void ParseIntoClause();
     void ParseGroupByClause();

@@ -77,7 +77,7 @@ void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names) {
     throw EKarteiEngineError(errorCode, std::move(names), osError, socketError);
 }
 
-void SetOSErrorNumber(int number) {
+void SetPendingOSErrorNumber(int number) {
     pendingOSError = number;
 }
 

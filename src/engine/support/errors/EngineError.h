@@ -40,7 +40,7 @@ public:
 [[noreturn]] void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names = {});
 
 // Set the system's error number for the next RaiseError() of the calling thread.
-void SetOSErrorNumber(int number);
+void SetPendingOSErrorNumber(int number);
 void SetSocketErrorNumber(int number);
 
 // Returns the message with the names filled in: 8-bit text of at most 254 characters.

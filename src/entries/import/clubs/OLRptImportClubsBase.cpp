@@ -77,7 +77,7 @@ void TOLRptImportClubsBaseForm::DeleteClubsWithoutTeilnehmer() {
     const QVariantList before = ClubAdressIdNrs(ClubDB), unused = ClubsWithoutTeilnehmer();
     RunStepsInBatches(static_cast<int>(unused.size()), [&](int index) {
         if (!ClubDB.Locate(Club::ClubNr, unused[index])) return;
-        LogLoss("Vereine", ClubText());
+        LogDeletion("Vereine", ClubText());
         ClubDB.Delete();
     });
     QVariantList adressen;

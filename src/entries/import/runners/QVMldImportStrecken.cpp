@@ -9,7 +9,7 @@ TQVMldImportStreckenForm::TQVMldImportStreckenForm(QWidget* owner, const QString
         "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln."));
     auto* columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    AddDisabledTeamActionChoice(action_, columns);
+    AddTeamActionChoiceDisabled(action_, columns);
     AddTeamIdentChoice(ident_, columns);
 }
 

@@ -187,7 +187,7 @@ void TRunnerWriter::AdjustTeamToKatAndLogLosses() {
         const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
         const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || AllowsXtras(leg));
         if (!hasPlace && !TeilnStLeer(teilnStDB_)) {
-            protokoll_.LogLoss("Laeufers", LastAndFirstName(teilnStDB_));
+            protokoll_.LogDeletion("Laeufers", LastAndFirstName(teilnStDB_));
         }
     }
     if (!staffeln_.Teiln.Locate(Teiln::IdNr, teamIdNr_)) return;
@@ -291,7 +291,7 @@ void TRunnerWriter::StoreRunnerOrReject(const TRunnerFields& runner) {
     teilnStDB_.Post();
     if (isLeft && !isShared && staffeln_.Adress.Locate(Adress::IdNr, adresse)) {
         staffeln_.Adress.Delete();
-        protokoll_.LogLoss("Teilnehmer-Adressen", formerText);
+        protokoll_.LogDeletion("Teilnehmer-Adressen", formerText);
     }
     if (AllowsXtras(runner.Leg) && UpdateDuplicateRecord(former, teilnStDB_, nullptr)) {
         teilnStDB_.Refresh();

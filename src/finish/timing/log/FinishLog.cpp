@@ -189,7 +189,7 @@ void TFinishLog::RefreshTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto readDisplayedValues = [this] {
         std::map<int, std::pair<int, QString>> values;
-        const TTimedRunners timed = TimedRunners();
+        const TTimedRunners timed = RunnersWithFinishFromLog();
         for (const auto& [idNr, row] : rows_) {
             values[idNr] = {LegFinish(row), FehlerText(row, &timed)};
         }
@@ -262,7 +262,7 @@ int TFinishLog::FindLegForZiel(int startNr, int zeit, int displayedLeg) const {
 
 // --- Properties of rows ---
 
-TFinishLog::TTimedRunners TFinishLog::TimedRunners() const {
+TFinishLog::TTimedRunners TFinishLog::RunnersWithFinishFromLog() const {
     TTimedRunners timed;
     for (const auto& [idNr, row] : rows_) {
         if (row.StartNr > 0 && MatchesLegFinish(row)) timed.emplace(row.StartNr, row.LNr);
@@ -288,7 +288,7 @@ bool TFinishLog::IsReplacedByZielStempel(const TLogRow& row, const TTimedRunners
     return later > -Zeit::Sekunde && later < MaxSameRunGap;
 }
 
-bool TFinishLog::HasStartNrButNoTime(const TLogRow& row) const {
+bool TFinishLog::LacksRequiredTime(const TLogRow& row) const {
     return !row.HasZeit() && row.StartNr > 0 && LegFinish(row) >= Zeit::Keine &&
            !UsesZielStempel(wk_.ChipOptions);
 }
@@ -354,7 +354,8 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (counts && Teams.IsFarFromLastPosten(row)) return "*** " + MLText(FarFromLastPostenText);
+        if (counts && Teams.ContradictsLastPosten(row))
+            return "*** " + MLText(FarFromLastPostenText);
         if (row.AssignedBy() == TAssignedBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
@@ -368,7 +369,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (IsReplacedByZielStempel(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
-    if (HasStartNrButNoTime(row))
+    if (LacksRequiredTime(row))
         return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::UnknownChip ? Teams.StartNrsOf(row.ChipNr) : QStringList();

@@ -86,7 +86,7 @@ public:
     void RefreshAndApplyPending();
     // Call this after start times have changed or cards have got other runners. Writes times that
     // are now valid to the teams, and moves the times and punches of a card to its new runner.
-    static void ApplyStartAndCardChanges();
+    static void UpdateAfterStartOrCardChanges();
     // Call this after two runners of a team have exchanged their legs. If the earlier leg now has
     // the later finish time, swaps the two times.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
@@ -109,10 +109,10 @@ public:
     // Returns the runners whose finish is a time of the log, by bib number and LNr. Pass this set
     // to the functions below if you call them for many rows.
     using TTimedRunners = std::set<std::pair<int, int>>;
-    TTimedRunners TimedRunners() const;
+    TTimedRunners RunnersWithFinishFromLog() const;
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
-    bool HasStartNrButNoTime(const TLogRow& row) const;
+    bool LacksRequiredTime(const TLogRow& row) const;
     // Returns the other times that are at most TLogRow::Near away.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
@@ -230,7 +230,7 @@ private:
     TPunchMatcher CreatePunchMatcher(const QDateTime& asOf = {},
                                      bool ignoresLaterRows = false) const;
     int ZeitOrStempelZeit(const TLogRow& row) const;
-    int PunchDelay(const TLogRow& pair) const;
+    int DelayFromTimeToPunch(const TLogRow& pair) const;
     void ReassignRecentTimes(const QDateTime& asOf = {}, bool ignoresLaterRows = false) noexcept;
     bool IsFinishChangedByPerson(const TLogRow& row);
     bool StoreReassignmentsUnlessLocked(const std::vector<TRowChange>& reassignments) noexcept;

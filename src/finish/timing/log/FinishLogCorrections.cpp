@@ -59,7 +59,7 @@ void TFinishLog::ApplyChangesToTeams(TChanges& changes, std::vector<TLogRow>& cl
 }
 
 // Returns whether it is already decided which runner of the leg has this time.
-static bool IsRunnerSettled(const TLogRow& row) {
+static bool IsRunnerOfTimeDecided(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
@@ -75,7 +75,7 @@ void TFinishLog::ReapplyOrClearFinish(TChange& change, std::vector<TLogRow>& cle
         }
     } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
-        Teams.ApplyLegResult(row, IsRunnerSettled(change.Before));
+        Teams.ApplyLegResult(row, IsRunnerOfTimeDecided(change.Before));
     }
 }
 
@@ -346,7 +346,7 @@ bool TFinishLog::MoveAssignment(TLogRow from, TLogRow to) {
         const TLogRow* const target = FindUnchangedRow(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
         return {{*source, MeasuredPartOf(*source)},
-                {*target, Reassigned(*target, *source), IsRunnerSettled(*source)}};
+                {*target, Reassigned(*target, *source), IsRunnerOfTimeDecided(*source)}};
     });
 }
 
@@ -355,8 +355,8 @@ bool TFinishLog::SwapAssignments(TLogRow firstRow, TLogRow secondRow) {
         const TLogRow* const first = FindUnchangedRow(firstRow);
         const TLogRow* const second = FindUnchangedRow(secondRow);
         if (!first || !second) return {};
-        return {{*first, Reassigned(*first, *second), IsRunnerSettled(*second)},
-                {*second, Reassigned(*second, *first), IsRunnerSettled(*first)}};
+        return {{*first, Reassigned(*first, *second), IsRunnerOfTimeDecided(*second)},
+                {*second, Reassigned(*second, *first), IsRunnerOfTimeDecided(*first)}};
     });
 }
 

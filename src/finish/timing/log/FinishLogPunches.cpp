@@ -68,7 +68,7 @@ int TFinishLog::ZeitOrStempelZeit(const TLogRow& row) const {
 }
 
 // Includes any difference between the clocks that took the time and the punch.
-int TFinishLog::PunchDelay(const TLogRow& pair) const {
+int TFinishLog::DelayFromTimeToPunch(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
@@ -200,7 +200,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             // punches are further apart, the one nearer to the measured time counts: the other may
             // be a trial.
             const auto distanceToTime = [&](const TLogRow& pair) {
-                return std::abs(PunchDelay(pair) - ahead);
+                return std::abs(DelayFromTimeToPunch(pair) - ahead);
             };
             TLogRow updatedRow = row;
             CopyPunch(punch, updatedRow);
@@ -216,7 +216,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
             // Marks the row if time and punch are far apart: the typed bib number may be wrong.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
-            const int delay = row.HasZeit() ? PunchDelay(row) : 0;
+            const int delay = row.HasZeit() ? DelayFromTimeToPunch(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
                 row.ChipCnt |= LogFlag::PunchFarAway;
             }
@@ -349,7 +349,7 @@ TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     return stored;
 }
 
-void TFinishLog::ApplyStartAndCardChanges() {
+void TFinishLog::UpdateAfterStartOrCardChanges() {
     TFinishLog log(*AktWK());
     log.Reload();
     log.ApplyPendingTimes();

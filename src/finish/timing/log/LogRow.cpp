@@ -48,7 +48,7 @@ std::vector<TLogRow> TLogRow::ReadAll(TDataSet& finishLogDB) {
     return rows;
 }
 
-bool IsFarFromLastPosten(int ziel, int lastControl) {
+bool ContradictsLastPosten(int ziel, int lastControl) {
     constexpr int longestRunIn = 15 * Zeit::Minute;
     const int runIn = lastControl < Zeit::Keine ? TimeOfDayDifference(lastControl, ziel) : 0;
     return runIn < 0 || runIn > longestRunIn;

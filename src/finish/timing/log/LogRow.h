@@ -38,7 +38,7 @@ constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen 
 } // namespace LogFehler
 
 // Returns whether the finish is before the last control or long after it. Both are times of day.
-bool IsFarFromLastPosten(int ziel, int lastControl);
+bool ContradictsLastPosten(int ziel, int lastControl);
 constexpr char FarFromLastPostenText[] = "Passt nicht zum letzten Posten";
 
 // Values of ZTyp.

@@ -88,7 +88,8 @@ void TLogTeams::Read(int startNr) {
         return;
     }
     FilterRunnersByTeam();
-    RefreshTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_}, {.NameLayout = NameLayout});
+    RefreshCurrentTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_},
+                       {.NameLayout = NameLayout});
     idNrs_.insert(startNr, teilnDB_.FieldByName(Teiln::IdNr).AsInteger());
 }
 
@@ -101,12 +102,12 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-bool TLogTeams::IsFarFromLastPosten(const TLogRow& row) const {
+bool TLogTeams::ContradictsLastPosten(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     return runner && runner->Einzel.NCKen == Wertung::OK && row.HasZeit() &&
-           ::IsFarFromLastPosten(row.Zeit + wk_.NullZeit,
-                                 lastControls_.value(runner->IdNr, Zeit::Keine));
+           ::ContradictsLastPosten(row.Zeit + wk_.NullZeit,
+                                   lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
 TLogTeams::TMarks TLogTeams::OpenAndReadChangeMarks() {

@@ -47,7 +47,7 @@ public:
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card
     // Returns whether the time doesn't fit the last control on the card of the row's runner.
-    bool IsFarFromLastPosten(const TLogRow& row) const;
+    bool ContradictsLastPosten(const TLogRow& row) const;
 
     // --- These functions need the tables ---
 

@@ -354,7 +354,7 @@ void SetFlag(TLogRow& row, int flag, bool isSet) {
     row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
 }
 
-TLogRow RowWithPunch(const TObservation& time) {
+TLogRow RowAfterPairing(const TObservation& time) {
     TLogRow row = *time.Row;
     if (time.Partner != time.Row && (time.Partner || row.IsAssigned())) {
         row.Assignment() = time.Partner ? TLogAssignment(*time.Partner) : TLogAssignment();
@@ -475,7 +475,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         if (before != after) changes.push_back({before, after});
     };
     for (const TObservation& time : times) {
-        if (time.IsOpen) add(*time.Row, RowWithPunch(time));
+        if (time.IsOpen) add(*time.Row, RowAfterPairing(time));
     }
     for (const TObservation& punch : punches) {
         const bool hasOwnRow = !punch.Row->IsMeasured();

@@ -33,7 +33,7 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     }
     for (TZNGroupbox* group : {posten, geraet}) {
         group->SetShowOpenButton(false);
-        group->SetIsOptionPanel(true);
+        group->SetHasWhiteGround(true);
     }
     ShowDazeCodeMode();
 }

@@ -138,7 +138,7 @@ void TGeraetGroup::UseDeviceIfFree(const QString& name) {
     OnConnectNeeded();
 }
 
-void TGeraetGroup::AcceptAndSaveDevice() {
+void TGeraetGroup::SaveProvenDevice() {
     missing_.clear();
     treiber_->SaveProvenDevice();
 }

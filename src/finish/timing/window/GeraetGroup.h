@@ -37,7 +37,7 @@ public:
     // Connects the driver to the device, unless another window has opened it.
     void UseDeviceIfFree(const QString& name);
     // Call this if the window can use the started device.
-    void AcceptAndSaveDevice();
+    void SaveProvenDevice();
     // Call this if the window can't use the started device. If this device only replaced a missing
     // one, closes the replacement, selects the original device and returns true. Then connect the
     // original device, unless IsMissing() is true.

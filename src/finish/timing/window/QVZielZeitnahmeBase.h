@@ -118,7 +118,7 @@ protected:
     // Returns and shows TFinishLog::PCClockAhead(). In the emergency mode, keeps the former value,
     // since the emergency log has no times of the device.
     int UpdatePCClockAhead();
-    int CutToFinerFormat(int exact) const;
+    int CutZeitToFinerFormat(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Applies the competition's settings if any window has read new ones.
     void ApplyChangedSettings();
@@ -146,7 +146,7 @@ protected:
     // Returns why this window can't use a SportIdent station with this mode, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
     // Returns whether the window uses the punches even of a station that is set up wrongly.
-    virtual bool UsesPunchesDespiteFehler() const { return false; }
+    virtual bool UsesStationDespiteFehler() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
     // Errors go to the status line, because the user hasn't asked for the connection.
@@ -157,7 +157,7 @@ protected:
     // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
     // Translates the text. Hides the warning if `clockErrorMs` is 0.
-    void ShowClockWarning(const QString& text, qint64 clockErrorMs);
+    void UpdateClockWarning(const QString& text, qint64 clockErrorMs);
     TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
 
 private:

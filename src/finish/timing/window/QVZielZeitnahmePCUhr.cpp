@@ -110,7 +110,7 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
 
 // TimedFinish is the mode of stations with a light beam. If the beam has failed, their punches
 // still show which runners have arrived.
-bool TQVZielZeitnahmePCUhrForm::UsesPunchesDespiteFehler() const {
+bool TQVZielZeitnahmePCUhrForm::UsesStationDespiteFehler() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
@@ -126,7 +126,7 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
 // If an automatically connected device isn't a finish station, closes it: it is probably the card
 // reader, which another window needs.
 void TQVZielZeitnahmePCUhrForm::HandleDeviceFehler(const QString& text) {
-    if (IsConnectingUnattended() && !UsesPunchesDespiteFehler()) return StopDevices();
+    if (IsConnectingUnattended() && !UsesStationDespiteFehler()) return StopDevices();
     TQVZielZeitnahmeBaseForm::HandleDeviceFehler(text);
 }
 
@@ -142,9 +142,9 @@ void TQVZielZeitnahmePCUhrForm::CheckClock() {
     // This is the local time, because a new time zone changes the displayed time too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
     const qint64 setBy = steps_.UpdateTotalChange(clock, SystemUptime());
-    ShowClockWarning(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
-                               : "Die Uhr dieses PCs wurde zurueckgestellt:",
-                     setBy);
+    UpdateClockWarning(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
+                                 : "Die Uhr dieses PCs wurde zurueckgestellt:",
+                       setBy);
 }
 
 // --- Keys ---

@@ -21,7 +21,7 @@ protected:
     void FreeObjects() override;
     void UpdateZeitColumn() override;
     QString GetStationModeFehler(int mode) const override;
-    bool UsesPunchesDespiteFehler() const override;
+    bool UsesStationDespiteFehler() const override;
     void ConnectDevices() override;
     void HandleDeviceFehler(const QString& text) override;
     void CheckClock() override; // warns if it was set

@@ -75,7 +75,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
         if (fehler.isEmpty()) {
-            if (!IsDaze) gb_CSDevice->AcceptAndSaveDevice();
+            if (!IsDaze) gb_CSDevice->SaveProvenDevice();
             return ShowStatus("Online");
         }
     } catch (const EAbort&) {
@@ -83,8 +83,8 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     }
     StartReceiveOnly(); // before the box, so that no punch is lost while it is open
     if (fehler.isEmpty()) return;
-    if (UsesPunchesDespiteFehler()) {
-        gb_CSDevice->AcceptAndSaveDevice();
+    if (UsesStationDespiteFehler()) {
+        gb_CSDevice->SaveProvenDevice();
     } else if (gb_CSDevice->ReleaseIfReplacement()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
@@ -123,11 +123,11 @@ void TQVZielZeitnahmeBaseForm::CheckClock() {
     const int ahead = -log_.PCClockAhead();
     if (std::abs(ahead - timesAhead_) > exact) deviceClockAhead_ = timesAhead_ = ahead;
     const bool isAhead = deviceClockAhead_ > 0;
-    ShowClockWarning(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:",
-                     std::abs(deviceClockAhead_) > exact ? 10LL * deviceClockAhead_ : 0);
+    UpdateClockWarning(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:",
+                       std::abs(deviceClockAhead_) > exact ? 10LL * deviceClockAhead_ : 0);
 }
 
-void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 clockErrorMs) {
+void TQVZielZeitnahmeBaseForm::UpdateClockWarning(const QString& text, qint64 clockErrorMs) {
     const qint64 seconds = qRound64(double(std::abs(clockErrorMs)) / 1000);
     const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
     const QString warning =

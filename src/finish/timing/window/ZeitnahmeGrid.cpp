@@ -128,7 +128,7 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
             if (isGone) tvFinishLog->DeleteRecord(record.value());
             return isGone;
         });
-        const TFinishLog::TTimedRunners timed = log_.TimedRunners();
+        const TFinishLog::TTimedRunners timed = log_.RunnersWithFinishFromLog();
         for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
     }
     isLogShown_ = true;
@@ -163,7 +163,7 @@ void TQVZielZeitnahmeBaseForm::StyleLogCell(TGridCell& cell) const {
         // Also marks a time that looks right, but isn't written to its team yet.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
         const bool isBad =
-            isPending || log_.HasStartNrButNoTime(*row) || !log_.MatchesLegFinish(*row);
+            isPending || log_.LacksRequiredTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {
             cell.Background = ZeitnahmeColor::Bad;
         }

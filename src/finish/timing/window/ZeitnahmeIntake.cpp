@@ -10,7 +10,7 @@
 // --- From the sources to the waiting list ---
 
 int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
-    return CutToFinerFormat(TRaceDay(*AktWK()).ZeitAt(moment));
+    return CutZeitToFinerFormat(TRaceDay(*AktWK()).ZeitAt(moment));
 }
 
 int TQVZielZeitnahmeBaseForm::UpdatePCClockAhead() {
@@ -30,7 +30,7 @@ static int ZeitOfDevice(QTime uhrzeit) {
     return TRaceDay(wk).WithDeducedDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
 }
 
-int TQVZielZeitnahmeBaseForm::CutToFinerFormat(int exact) const {
+int TQVZielZeitnahmeBaseForm::CutZeitToFinerFormat(int exact) const {
     return std::max(CutZeit(exact, fld_ZeitFormat->WKZeitFormat()),
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
@@ -74,7 +74,7 @@ void TQVZielZeitnahmeBaseForm::HoldChipPunch(const TBaseOnlineStempel& punch) {
 void TQVZielZeitnahmeBaseForm::HoldDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
-    const int zeit = CutToFinerFormat(ZeitOfDevice(punch.Uhrzeit.time()));
+    const int zeit = CutZeitToFinerFormat(ZeitOfDevice(punch.Uhrzeit.time()));
     if (punch.opTyp == OpTyp::Impuls) {
         return AddTime(held_, zeit, LogFlag::Device, {}, punch.Lesezeit);
     }

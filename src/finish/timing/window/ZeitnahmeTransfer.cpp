@@ -57,7 +57,7 @@ void TQVZielZeitnahmeBaseForm::HandleSendState(int idNr, const QByteArray& recor
 
 void TQVZielZeitnahmeBaseForm::UpdateSentColumn() {
     if (!isLogShown_) return;
-    const TFinishLog::TTimedRunners timed = log_.TimedRunners();
+    const TFinishLog::TTimedRunners timed = log_.RunnersWithFinishFromLog();
     for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
 }
 

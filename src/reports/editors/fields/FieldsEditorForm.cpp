@@ -62,7 +62,7 @@ void TFieldsEditorForm::BuildFieldsMenu() {
                         [this] { Zoom(-1); });
     miZoomIn->CountsQuickClicks = miZoomOut->CountsQuickClicks = true;
     miRecall = AddItem(mnFelder, "miRecall", "Zurueckholen", "Felder auf das Etikett zurueckholen",
-                       eiRecall, [this] { miRecallClick(); });
+                       eiRecall, [this] { RecallOutsideFields(); });
 }
 
 void TFieldsEditorForm::BuildAlignMenu() {
@@ -132,7 +132,7 @@ void TFieldsEditorForm::Zoom(int step) {
     Zoompointer += step;
 }
 
-void TFieldsEditorForm::miRecallClick() {
+void TFieldsEditorForm::RecallOutsideFields() {
     Fields().ClearSelectedFields();
     const int count = Fields().RecallFields();
     if (count > 0) SetGeaendert();

@@ -43,7 +43,7 @@ private:
     void BuildGrafikMenu();
     QPoint ScrollOffset() const;
     void Zoom(int step);
-    void miRecallClick();
+    void RecallOutsideFields();
     QString TypedGrafikDateiname() const;
     void SelectGrafikDatei();
 

@@ -42,8 +42,8 @@ TLayoutCheck CheckLayoutFile(const TLayoutFile& file, int programId) {
     return file.Version == "V120" ? lcOK : lcWrongVersion;
 }
 
-TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& zielVerz,
-                                   const QString& mask, int programId) {
+TLayoutFolders ReadLayoutFolders(const QString& quellVerz, const QString& zielVerz,
+                                 const QString& mask, int programId) {
     TLayoutFolders folders;
     if (!IsFolder(quellVerz)) return folders;
     const QFileInfoList ziele = FilesOf(zielVerz, mask);

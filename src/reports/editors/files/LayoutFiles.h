@@ -32,8 +32,8 @@ struct TLayoutFolders {
 };
 
 // A folder that doesn't exist counts as empty. The mask is "*.znrpt" or "*.znlbl".
-TLayoutFolders ReadLayoutFilePairs(const QString& quellVerz, const QString& zielVerz,
-                                   const QString& mask, int programId);
+TLayoutFolders ReadLayoutFolders(const QString& quellVerz, const QString& zielVerz,
+                                 const QString& mask, int programId);
 
 // Returns the layouts that copying would delete from the target file. If the target file is newer,
 // returns all its layouts, since each may have changed. Otherwise, returns the layouts that the

@@ -91,7 +91,7 @@ void TOLExtrasReportsForm::BuildTopPanel() {
     btn_SwitchVerz = Named("btn_SwitchVerz", new TZNButton);
     btn_SwitchVerz->setToolTip("Quelle und Ziel vertauschen");
     btn_SwitchVerz->SetImage(&ImageModul().imlReportButtons, SwapImage);
-    btn_SwitchVerz->OnClick = [this] { btn_SwitchVerzClick(); };
+    btn_SwitchVerz->OnClick = [this] { SwapQuelleAndZiel(); };
     grid->addWidget(btn_SwitchVerz, 1, 1);
     fld_ZielVerz = AddVerzEdit(grid, 2, "fld_ZielVerz", "Ziel_Dest");
     grid->setRowMinimumHeight(2, HintRoom);
@@ -192,8 +192,8 @@ void TOLExtrasReportsForm::ListLayouts() {
         const TGridUpdate update(*tvLayouts);
         tvLayouts->ClearRecords();
         folders_ =
-            ReadLayoutFilePairs(verz(fld_QuellVerz), verz(fld_ZielVerz),
-                                rb_Labels->isChecked() ? "*.znlbl" : "*.znrpt", AppCfg().AppId);
+            ReadLayoutFolders(verz(fld_QuellVerz), verz(fld_ZielVerz),
+                              rb_Labels->isChecked() ? "*.znlbl" : "*.znrpt", AppCfg().AppId);
         int index = 0;
         for (const auto& [quelle, ziel] : folders_.Pairs) {
             tvLayouts->AddRecord(QVariantList{false, index++} + GridValuesOf(quelle) +
@@ -225,7 +225,7 @@ const TLayoutFolders::TPair& TOLExtrasReportsForm::FilePairOf(TGridRecord record
     return folders_.Pairs.at(tvLayouts->Value(record, "RecId").toInt());
 }
 
-std::vector<TGridRecord> TOLExtrasReportsForm::Records() const {
+std::vector<TGridRecord> TOLExtrasReportsForm::AllLayoutRecords() const {
     std::vector<TGridRecord> records;
     for (int row = 0; row < tvLayouts->RowCount(); ++row) {
         records.push_back(tvLayouts->RecordAt(row));
@@ -243,8 +243,8 @@ void TOLExtrasReportsForm::UpdateCounts() {
     };
     const auto inZiel = std::ranges::count_if(
         folders_.Pairs, [](const auto& pair) { return pair.Ziel.has_value(); });
-    const auto ticked =
-        std::ranges::count_if(Records(), [this](TGridRecord record) { return IsTicked(record); });
+    const auto ticked = std::ranges::count_if(
+        AllLayoutRecords(), [this](TGridRecord record) { return IsTicked(record); });
     setCaption(bdQuelle, MLText("Quelle") + QString(" (%1)").arg(folders_.Pairs.size()));
     setCaption(bdZiel,
                MLText("Ziel_Dest") + QString(" (%1/%2)").arg(inZiel).arg(folders_.AnzZielGesamt));
@@ -283,7 +283,7 @@ void TOLExtrasReportsForm::StyleCell(TGridCell& cell) const {
 // --- Commands ---
 
 void TOLExtrasReportsForm::SetAllTicked(bool ticked) {
-    const std::vector<TGridRecord> records = Records();
+    const std::vector<TGridRecord> records = AllLayoutRecords();
     {
         const TGridUpdate update(*tvLayouts);
         const TZNGridColumn& column = tvLayouts->Column("DoUpdate");
@@ -292,7 +292,7 @@ void TOLExtrasReportsForm::SetAllTicked(bool ticked) {
     UpdateCounts();
 }
 
-void TOLExtrasReportsForm::btn_SwitchVerzClick() {
+void TOLExtrasReportsForm::SwapQuelleAndZiel() {
     {
         const QScopedValueRollback quiet(Creating, true);
         const QString quelle = fld_QuellVerz->text();
@@ -317,7 +317,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
     CheckFehler();
 
     QStringList files, lost;
-    for (const TGridRecord record : Records()) {
+    for (const TGridRecord record : AllLayoutRecords()) {
         if (!IsTicked(record)) continue;
         const auto& pair = FilePairOf(record);
         files += pair.Quelle.Datei;

@@ -53,11 +53,11 @@ private:
     void SyncBands();
     void StyleCell(TGridCell& cell) const;
     const TLayoutFolders::TPair& FilePairOf(TGridRecord record) const;
-    std::vector<TGridRecord> Records() const; // from top to bottom
+    std::vector<TGridRecord> AllLayoutRecords() const; // from top to bottom
     bool IsTicked(TGridRecord record) const;
 
     void SetAllTicked(bool ticked);
-    void btn_SwitchVerzClick();
+    void SwapQuelleAndZiel();
     void btn_StartClick();
 
     TLayoutFolders folders_; // result of the last comparison

@@ -31,7 +31,7 @@ T ValueOrRaise(const TServer& server, std::optional<T> value, TKarteiErrorCode c
 }
 
 template <auto List>
-TNames GetNames(TServer& server) {
+TNames GetConfiguredNames(TServer& server) {
     return (server.Configuration().*List)();
 }
 
@@ -257,7 +257,7 @@ template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (TServer::*)(T...) const);
 
 template <auto Function>
-void CallWithRequestValues(TServer& server, TKarteiUnpacker& in, TKarteiPacker& out) {
+void RunWithRequestValues(TServer& server, TKarteiUnpacker& in, TKarteiPacker& out) {
     const auto run = [&](auto&&... values) {
         in.Unpack(values...);
         if constexpr (std::is_void_v<decltype(std::invoke(Function, server, values...))>)
@@ -274,9 +274,8 @@ struct TWork {
 };
 
 template <auto Function>
-constexpr TWork Do = {CallWithRequestValues<Function>, [](TKarteiRequest& request) {
-                          CallWithRequestValues<Function>(request.Server(), request.In,
-                                                          request.Out);
+constexpr TWork Do = {RunWithRequestValues<Function>, [](TKarteiRequest& request) {
+                          RunWithRequestValues<Function>(request.Server(), request.In, request.Out);
                       }};
 
 constexpr int Everywhere = OnAdminPort | OnMainPort | InCallbacks;
@@ -291,14 +290,14 @@ struct TAdminCall {
 using TSettings = TKarteiEngineSettings;
 
 constexpr TAdminCall Calls[] = {
-    {REQUEST_GETUSERNAMES, Do<GetNames<&TConfiguration::GetUserList>>},
+    {REQUEST_GETUSERNAMES, Do<GetConfiguredNames<&TConfiguration::GetUserList>>},
     {REQUEST_GETUSER, Do<GetUser>},
     {REQUEST_ADDUSER, Do<AddUser>},
     {REQUEST_MODIFYUSER, Do<ModifyUser>},
     {REQUEST_MODIFYUSERPASSWORD, Do<ModifyUserPassword>, OnNoPort},
     {REQUEST_DELETEUSER, Do<DeleteUser>},
 
-    {REQUEST_GETDBNAMES, Do<GetNames<&TConfiguration::GetAllDatabaseList>>},
+    {REQUEST_GETDBNAMES, Do<GetConfiguredNames<&TConfiguration::GetAllDatabaseList>>},
     {REQUEST_GETDB, Do<GetDatabase>},
     {REQUEST_ADDDB, Do<AddDatabase>},
     {REQUEST_MODIFYDB, Do<ModifyDatabase>},
@@ -309,7 +308,7 @@ constexpr TAdminCall Calls[] = {
     {REQUEST_MODIFYDBUSER, Do<ModifyUserRights<Database>>},
     {REQUEST_DELETEDBUSER, Do<DeleteUserRights<Database>>},
 
-    {REQUEST_GETPROCNAMES, Do<GetNames<&TConfiguration::GetAllProcedureList>>},
+    {REQUEST_GETPROCNAMES, Do<GetConfiguredNames<&TConfiguration::GetAllProcedureList>>},
     {REQUEST_GETPROC, Do<GetProcedure>},
     {REQUEST_ADDPROC, Do<AddProcedure>},
     {REQUEST_MODIFYPROC, Do<ModifyProcedure>},
@@ -320,7 +319,7 @@ constexpr TAdminCall Calls[] = {
     {REQUEST_MODIFYPROCUSER, Do<ModifyUserRights<Procedure>>},
     {REQUEST_DELETEPROCUSER, Do<DeleteUserRights<Procedure>>},
 
-    {REQUEST_GETEVENTNAMES, Do<GetNames<&TConfiguration::GetEventList>>},
+    {REQUEST_GETEVENTNAMES, Do<GetConfiguredNames<&TConfiguration::GetEventList>>},
     {REQUEST_GETEVENT, Do<GetEvent>},
     {REQUEST_ADDEVENT, Do<AddEvent>},
     {REQUEST_MODIFYEVENT, Do<ModifyEvent>},

@@ -145,7 +145,7 @@ void ReadBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     ReplyBlock(request, cursor, std::bind_front(Read, &cursor));
 }
 
-void ReadAbsoluteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ReadBlockFromRecordNumber(TKarteiRequest& request, TKarteiCursor& cursor) {
     ReplyBlock(
         request, cursor,
         std::bind_front(&TKarteiCursor::ReadAbsoluteRecordBlock, &cursor, request.Get<int>()));
@@ -241,7 +241,7 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_READPRIORRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadPriorRecordBlock>>},
     {REQUEST_READFIRSTRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadFirstRecordBlock>>},
     {REQUEST_READLASTRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlock<&C::ReadLastRecordBlock>>},
-    {REQUEST_READABSOLUTERECORDBLOCK, NoRight, RunOnOpenTable<ReadAbsoluteBlock>},
+    {REQUEST_READABSOLUTERECORDBLOCK, NoRight, RunOnOpenTable<ReadBlockFromRecordNumber>},
     {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, RunOnOpenTable<ReadBlockFromBookmark>},
     {REQUEST_REFRESHRECORDBLOCK, NoRight, RunOnOpenTable<RefreshRecordBlock>},
     {REQUEST_ADDRECORDBLOCK, drInsert, RunOnOpenTable<AddOrUpdateRecordBlock<&C::AddRecordBlock>>},
