@@ -24,7 +24,7 @@ TPunches ControlAndFinishPunches(const TChipSatz& card) {
     return punches;
 }
 
-int FirstPunchZeit(const TPunches& punches) {
+int Begin(const TPunches& punches) {
     return punches.begin()->first;
 }
 
@@ -88,7 +88,7 @@ bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
 
 int FirstPunchTime(const TChipSatz& card) {
     const TPunches punches = ControlAndFinishPunches(card);
-    return punches.empty() ? Zeit::Keine : FirstPunchZeit(punches);
+    return punches.empty() ? Zeit::Keine : Begin(punches);
 }
 
 int LastPunchTime(const TChipSatz& card) {
@@ -100,7 +100,7 @@ bool MayHaveBeenCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = ControlAndFinishPunches(later);
         return !punches.empty() &&
-               FirstPunchZeit(punches) > earlier.GetZeitByWeekday(earlier.ZielStempel);
+               Begin(punches) > earlier.GetZeitByWeekday(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }
