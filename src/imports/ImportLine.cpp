@@ -39,7 +39,7 @@ TImportLine TImportLine::FromFields(const QString& raw, const QStringList& field
     return line;
 }
 
-bool TImportLine::IsStated(int field) const {
+bool TImportLine::OverwritesField(int field) const {
     if (!format_.IsOwnExport) return !Text(field).isEmpty();
     const QBitArray& columns = format_.Columns;
     const bool hasColumn =

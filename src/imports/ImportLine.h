@@ -50,7 +50,7 @@ public:
 
     // Returns whether the line gives this field a value. If not, the import must keep the stored
     // one.
-    bool IsStated(int field) const;
+    bool OverwritesField(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
     int Int(int field) const { return WholeNumber(field).value_or(-1); }
     bool IsYes(int field) const { return YesOrNo(field).value_or(false); }
@@ -60,7 +60,7 @@ public:
     std::optional<double> Amount(int field) const;
     std::optional<bool> YesOrNo(int field) const; // "X", "ja", "nein", "-" …
     std::optional<bool> Maennlich(int field) const;
-    // Like IsStated(), but false if the number can't be read.
+    // Like OverwritesField(), but false if the number can't be read.
     bool IsNumberStated(int field) const { return IsValueStated(field, WholeNumber(field)); }
     bool IsAmountStated(int field) const { return IsValueStated(field, Amount(field)); }
     QStringList Texts(int first, int count) const;
@@ -72,7 +72,7 @@ public:
 
 private:
     bool IsValueStated(int field, const auto& value) const {
-        return IsStated(field) && (value || Text(field).isEmpty());
+        return OverwritesField(field) && (value || Text(field).isEmpty());
     }
     template <class T>
     std::optional<T> NoteIfUnreadable(int field, std::optional<T> value) const;

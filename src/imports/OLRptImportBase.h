@@ -5,7 +5,8 @@
 // nothing. A wrong, damaged or empty file changes nothing.
 //
 // All imports follow these rules:
-// - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
+// - They change only values that the file contains: see TImportLine::OverwritesField and
+// StatedFields.h.
 // - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
 // - A list that this program has exported replaces all stored values, since users edit it in a
 //   spreadsheet. From other lists, only what has changed since their last import is applied, so

@@ -40,7 +40,7 @@ protected:
     virtual void MoveMembersToKatNr(int from, int to);
     // Returns true for all fields of a new class.
     bool MustWriteField(const TImportLine& line, int field) const {
-        return KatDB.State() == dsInsert || line.IsStated(field);
+        return KatDB.State() == dsInsert || line.OverwritesField(field);
     }
 
     // --- Deleting ---

@@ -6,7 +6,8 @@ static void SetOrClear(TField& field, const std::optional<T>& value) {
 }
 
 void TStatedFields::WriteText(const QString& tableField, int lineField) const {
-    if (line_.IsStated(lineField)) table_.FieldByName(tableField).SetValue(line_.Text(lineField));
+    if (line_.OverwritesField(lineField))
+        table_.FieldByName(tableField).SetValue(line_.Text(lineField));
 }
 
 void TStatedFields::WriteNumber(const QString& tableField, int lineField) const {

@@ -280,7 +280,7 @@ TEST(ImportLine, ContainsOnlyTheColumnsOfItsFormat) {
     const auto states = [&](const QString& line) {
         QString fields;
         for (int field = 1; field <= 5; ++field) {
-            if (TImportLine(line, own).IsStated(field)) fields += QString::number(field);
+            if (TImportLine(line, own).OverwritesField(field)) fields += QString::number(field);
         }
         return fields;
     };
@@ -292,7 +292,7 @@ TEST(ImportLine, ContainsOnlyTheColumnsOfItsFormat) {
     EXPECT_EQ(states(";1;A;x;Bern;y"), "1235");
     own.CollectCaptionedColumns("QV1;");
     EXPECT_EQ(states(";1;;"), "123");
-    EXPECT_FALSE(TImportLine(";1;;").IsStated(3)); // from XML
+    EXPECT_FALSE(TImportLine(";1;;").OverwritesField(3)); // from XML
 }
 
 TEST_F(ImportRun, TheProgramIsBlockedDuringTheImport) {

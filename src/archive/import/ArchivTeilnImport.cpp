@@ -187,7 +187,7 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
         teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     stated.WriteMaennlich(ArTeiln::Maennlich, Feld::Sex);
-    if (line.IsStated(Feld::RangPunkte)) {
+    if (line.OverwritesField(Feld::RangPunkte)) {
         SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
     }
     // Keeps a card that the club rents out, since lists of federations don't contain it.
@@ -199,7 +199,7 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
 bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
     const auto empties = [&](const char* name, int field, int count = 1) {
-        return line.IsStated(field) && line.Texts(field, count).join(QString()).isEmpty() &&
+        return line.OverwritesField(field) && line.Texts(field, count).join(QString()).isEmpty() &&
                !teilnDB.FieldByName(name).AsString().isEmpty();
     };
     const auto emptiesOne = [&](const auto& pair) { return empties(pair.first, pair.second); };

@@ -189,8 +189,9 @@ void TOLRptArchivImportTeilnehmerForm::WriteTeiln(const TImportLine& line, std::
     }
     const QString formerName = TeilnName();
     SetArTeilnFields(TeilnDB, line);
-    SetNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr, line.IsStated(ArTeilnFeld::ClubNr));
-    SetNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.IsStated(ArTeilnFeld::KatNr));
+    SetNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr,
+              line.OverwritesField(ArTeilnFeld::ClubNr));
+    SetNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.OverwritesField(ArTeilnFeld::KatNr));
     if (idNr) {
         TeilnDB.Post();
         if (TeilnName() != formerName) LogRenaming("Teilnehmers", formerName, TeilnName());

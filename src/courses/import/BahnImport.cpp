@@ -44,7 +44,7 @@ bool TBahnImport::TryOrLogError(const TImportLine& line, TImportCounts& counts,
 }
 
 TBahnImport::TOptionalText TBahnImport::TextIfPresent(const TImportLine& line, int field) {
-    if (!line.IsStated(field)) return {};
+    if (!line.OverwritesField(field)) return {};
     return line.Text(field);
 }
 
@@ -166,7 +166,7 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool areLegsStated
 
 // --- Parts ---
 
-TVariante& TBahnImport::AppendVariante() {
+TVariante& TBahnImport::AppendSimpleVariante() {
     QList<TVariante>& varianten = Varianten.Of(AktBahnNr());
     TField& anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar);
     const int tbNr = anzVar.AsInteger() + 1;

@@ -97,7 +97,7 @@ protected:
     // course if the file lists it, otherwise it gets none.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
-    TVariante& AppendVariante();
+    TVariante& AppendSimpleVariante();
     void MarkVarianteImported(int tbNr); // for a variant stored exactly as in the file
 
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,

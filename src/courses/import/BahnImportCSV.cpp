@@ -233,6 +233,6 @@ void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const QList<int> posten = InsertPosten(line, line.Texts(tfPosten, line.Count()));
     StoreTeil(TextIfPresent(line, tfImportVar), TextIfPresent(line, tfKm),
               TextIfPresent(line, tfHm),
-              line.IsStated(tfPosten) ? std::optional(posten) : std::nullopt);
+              line.OverwritesField(tfPosten) ? std::optional(posten) : std::nullopt);
     ++Counts.Teile.Updates;
 }

@@ -112,7 +112,7 @@ int TBahnImportOCAD::ImportVariante(const TImportLine& line, const QList<int>& p
         MarkVarianteImported(same->TbNr);
         return same->TbNr;
     }
-    TVariante& variante = AppendVariante();
+    TVariante& variante = AppendSimpleVariante();
     StoreTeil({}, line.Text(ofKm), line.Text(ofHm), posten);
     variante.Posten = posten;
     ++Counts.Teile.Inserts;

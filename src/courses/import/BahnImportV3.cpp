@@ -106,7 +106,7 @@ QList<int> TBahnImportV3::EnsureVarianten(const QList<TVariante>& varianten) {
     for (qsizetype i = 0; i < numbers.size(); ++i) {
         if (numbers[i] == 0) neue.emplace(varianten[i].ImportVar.toInt(), i);
     }
-    for (const qsizetype i : neue | std::views::values) numbers[i] = AppendVariante().TbNr;
+    for (const qsizetype i : neue | std::views::values) numbers[i] = AppendSimpleVariante().TbNr;
     return numbers;
 }
 

@@ -25,7 +25,7 @@ void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldI
     for (int i = 0; i < texts.size(); ++i) zeile.WriteFeld(texts[i], feldId, i + 1);
 }
 
-void ClearDefaultPostenCaptions(TZNReportWriter& report, int line) {
+void ClearPostenHeadersUnlessCustom(TZNReportWriter& report, int line) {
     for (int i = 1; i <= MaxTeilPosten; ++i) {
         if (report.IsDefaultHeader(line, Feld::Posten, i)) {
             report.UpdateRptColumnHeader(line, {}, Feld::Posten, i);

@@ -15,4 +15,4 @@ protected:
 
 void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldId);
 // Removes the captions of the control columns, except those that the user has set.
-void ClearDefaultPostenCaptions(TZNReportWriter& report, int line);
+void ClearPostenHeadersUnlessCustom(TZNReportWriter& report, int line);

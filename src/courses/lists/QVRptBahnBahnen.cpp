@@ -63,7 +63,7 @@ TQVRptBahnBahnenForm::TQVRptBahnBahnenForm(QWidget* owner)
 }
 
 void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
-    ClearDefaultPostenCaptions(ReportWriter, TeilLine);
+    ClearPostenHeadersUnlessCustom(ReportWriter, TeilLine);
 }
 
 void TQVRptBahnBahnenForm::WriteAktBahn(int bahnNr) {

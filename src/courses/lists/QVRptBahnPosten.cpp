@@ -55,7 +55,7 @@ TQVRptBahnPostenTzForm::TQVRptBahnPostenTzForm(QWidget* owner)
 
 void TQVRptBahnPostenTzForm::BeforeWrite() {
     TQVRptBahnPostenForm::BeforeWrite();
-    counts_ = TBahnCounts(KatDB, TeilnDB, TeilnStDB).CountPostenVisits(BahnteilDB);
+    counts_ = TBahnCounts(KatDB, TeilnDB, TeilnStDB).CountRunnersByPosten(BahnteilDB);
 }
 
 void TQVRptBahnPostenTzForm::WritePosten(int codeNr) {

@@ -66,7 +66,7 @@ const TKombiLaenge& TQVRptBahnVerteilungForm::KombiLength(int bahnNr, const TKom
 // --- The report ---
 
 void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
-    ClearDefaultPostenCaptions(ReportWriter, LaeuferLine);
+    ClearPostenHeadersUnlessCustom(ReportWriter, LaeuferLine);
 }
 
 void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {

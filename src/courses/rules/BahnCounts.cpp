@@ -27,7 +27,7 @@ QList<TKatAnz> TBahnCounts::CountTeilnehmerByKat(int bahnNr) {
     return counts;
 }
 
-QHash<int, TPostenAnz> TBahnCounts::CountPostenVisits(TDataSet& bahnTeilDB) {
+QHash<int, TPostenAnz> TBahnCounts::CountRunnersByPosten(TDataSet& bahnTeilDB) {
     QHash<int, TPostenAnz> counts;
     TSollPosten sollPosten(bahnTeilDB);
     for (const TKatBahnen& kat : kats_) {

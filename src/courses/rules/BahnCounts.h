@@ -31,7 +31,7 @@ public:
 
     QList<TKatAnz>
     CountTeilnehmerByKat(int bahnNr); // of the classes on this course, by class number
-    QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
+    QHash<int, TPostenAnz> CountRunnersByPosten(TDataSet& bahnTeilDB); // by code
     // Counts the runners for each forking, sorted by forking. The last entry may have an empty
     // forking: it counts the runners without a valid forking.
     QList<TKombiAnz> CountRunnersByKombi(const TBahnDef& bahn);

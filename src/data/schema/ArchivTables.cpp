@@ -76,7 +76,7 @@ void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName) {
     TKarteiTable table(wkVerz, tableName);
     table.Open();
     table.Append();
-    SetLayoutDefaults(table, WKCfgLayout);
+    SetRecordDefaults(table, WKCfgLayout);
     table.Post();
 }
 

@@ -77,7 +77,7 @@ void CreateWKCfgDB(const QString& wkVerz, const QString& tableName) {
     TKarteiTable table(wkVerz, tableName);
     OpenTable(table);
     table.Append();
-    SetLayoutDefaults(table, layout);
+    SetRecordDefaults(table, layout);
     table.Post();
     table.Close();
 }

@@ -26,7 +26,7 @@ void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
     table.Close();
 }
 
-void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
+void SetRecordDefaults(TDataSet& table, const TTableLayout& layout) {
     for (const TLayoutField& field : layout.Fields) {
         if (!field.Default.isNull()) table.FieldByName(field.Name).SetValue(field.Default);
     }
@@ -34,7 +34,7 @@ void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
 
 void InitRecord(TDataSet& table, const TTableLayout& layout) {
     try {
-        SetLayoutDefaults(table, layout);
+        SetRecordDefaults(table, layout);
     } catch (const EDatabaseError&) {
         throw EDatabaseError(
             (MLText("Datenbank inkonsistent") + ": " + table.TableName()).toStdString());

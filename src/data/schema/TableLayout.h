@@ -33,6 +33,6 @@ void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
                                 const TTableLayout& layout, const QString& password = {});
 
 // Sets the default values of the record in edit state, without posting or numbering it.
-void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// Like SetLayoutDefaults(), but reports a missing field as damage to the table.
+void SetRecordDefaults(TDataSet& table, const TTableLayout& layout);
+// Like SetRecordDefaults(), but reports a missing field as damage to the table.
 void InitRecord(TDataSet& table, const TTableLayout& layout);

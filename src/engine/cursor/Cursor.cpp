@@ -220,7 +220,7 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     file.FileName = FDatabaseManager.Directory() + AnsiToUtf8(FTableName) +
                     (Temporary ? Engine().DataTempExtension : Engine().DataExtension);
     file.InMemory = FDatabaseManager.InMemory();
-    FDatabaseManager.Journal().RunBetweenWrites([&] { file.OpenFile(); });
+    FDatabaseManager.Journal().UndoUnfinishedWriteAndRun([&] { file.OpenFile(); });
     const auto section = file.LockFile();
     const auto oldHeader = ReadOldDataHeader(file);
     if (oldHeader.VersionNum < CurrentVersion) {

@@ -650,7 +650,7 @@ private:
     bool KeyInRange(const std::uint8_t* key) const;
     bool HasActiveFilter() const;
     int RegisterFilter(std::unique_ptr<TKarteiFilter> filter);
-    void RemoveFilter(const TKarteiFilter& filter);
+    void UnregisterFilter(const TKarteiFilter& filter);
     void UpdateFiltersInEffect();
     std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
     void UpdateFilterBitmap(TKarteiFilter& filter);
@@ -715,7 +715,7 @@ private:
     // Records
     void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
     void ForgetEditedRecord();
-    void GotoEditedRecord(int number);
+    void GotoForChange(int number);
     void CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer = false);
     bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
     void FireRecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);

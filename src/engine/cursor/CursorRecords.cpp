@@ -190,7 +190,7 @@ void TKarteiCursor::BeginEdit(const std::uint8_t* seenRecord) {
     TKarteiScopeGuard unlock([&] {
         if (locks) UnlockRecord(number);
     });
-    GotoEditedRecord(number);
+    GotoForChange(number);
     CheckNotChanged(seen);
     FLastRecord->Copy(*FCurrentRecord);
     FEditedRecord = number;
@@ -212,7 +212,7 @@ void TKarteiCursor::CancelRecord() {
 
 // Makes the edited record the current one, even if a filter hides it. Reads it again if other users
 // may have changed it.
-void TKarteiCursor::GotoEditedRecord(int number) {
+void TKarteiCursor::GotoForChange(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
 
@@ -354,7 +354,7 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
             ReleaseBlobHandles(FLastRecord->Buffer(), fnStored);
     });
     auto write = WriteAccess();
-    GotoEditedRecord(number);
+    GotoForChange(number);
     if (!isLocked) {
         CheckNotChanged(RecordHeader(FLastRecord->Buffer()),
                         BlobsDiffer(FLastRecord->Buffer(), CurrentRecordBuffer()));
@@ -404,7 +404,7 @@ void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
             RaiseTableError(KARTEI_NOCURRREC);
         }
         canRetry = false;
-        GotoEditedRecord(number);
+        GotoForChange(number);
         FLastRecord->Copy(*FCurrentRecord);
         TKarteiScopeGuard end([&] { ForgetEditedRecord(); });
         FireRecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
@@ -422,7 +422,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     });
     auto write = WriteAccess();
     auto lock = RecordAccess(number);
-    GotoEditedRecord(number);
+    GotoForChange(number);
     CheckNotChanged(RecordHeader(seenRecord), BlobsDiffer(seenRecord, CurrentRecordBuffer()));
 
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));

@@ -150,11 +150,11 @@ void TKarteiCursor::DeactivateFilter(int filterHandle) {
 }
 
 void TKarteiCursor::DropFilter(int filterHandle) {
-    for (const TKarteiFilter* filter : FiltersOf(filterHandle)) RemoveFilter(*filter);
+    for (const TKarteiFilter* filter : FiltersOf(filterHandle)) UnregisterFilter(*filter);
     RefreshAfterFilterRemoval();
 }
 
-void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
+void TKarteiCursor::UnregisterFilter(const TKarteiFilter& filter) {
     std::erase(FFilters, &filter);
     FFilterHandles.RemoveObject(filter.Handle());
 }

@@ -190,7 +190,7 @@ const TKarteiTypeRule* CastSourceRule(int targetType) {
     return nullptr;
 }
 
-const TKarteiTypeRule& FamilyRule(TKarteiTypeFamily family, const TKarteiExprToken& token) {
+const TKarteiTypeRule& FamilyOperandRule(TKarteiTypeFamily family, const TKarteiExprToken& token) {
     return family == tfString && token.DataType != dtString ? memo : familyRules[family];
 }
 

@@ -33,7 +33,7 @@ enum TKarteiTypeFamily {
     tfInteger,
     tfDateTime
 };
-const TKarteiTypeRule& FamilyRule(TKarteiTypeFamily family, const TKarteiExprToken& token);
+const TKarteiTypeRule& FamilyOperandRule(TKarteiTypeFamily family, const TKarteiExprToken& token);
 
 // Returns dtUnknown if the types can't be combined.
 TKarteiDataType BinaryResultType(TKarteiExprOperator op, int left, int right);

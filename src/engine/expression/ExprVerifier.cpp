@@ -192,7 +192,7 @@ void TKarteiExprVerifier::CheckTypes(const TKarteiExprToken& token, const TKarte
 
 void TKarteiExprVerifier::CheckFamily(const TKarteiExprToken& token, TKarteiTypeFamily family,
                                       bool allowUnknownTypes) const {
-    CheckTypes(token, FamilyRule(family, token), allowUnknownTypes);
+    CheckTypes(token, FamilyOperandRule(family, token), allowUnknownTypes);
 }
 
 void TKarteiExprVerifier::CheckArgumentTypes(TKarteiExprToken& reference,
@@ -248,21 +248,22 @@ void TKarteiExprVerifier::VerifyDataTypeToken(TKarteiExprToken& token) const {
     }
     const TKarteiExprToken* scale =
         token.DataType == dtBcd ? token.GetArgumentExpToken(2) : nullptr;
-    const int decimals = scale ? ConstantIntegerValue(*scale).value_or(-1) : 0;
+    const int decimals = scale ? CheckIntegerAndFindConstant(*scale).value_or(-1) : 0;
     if (decimals < 0 || decimals > MaxScale) GeneralError(*scale, BadScale);
     token.SetDataSize(size);
     token.DataDecimals = static_cast<std::uint8_t>(decimals);
 }
 
 int TKarteiExprVerifier::VerifyLengthArgument(const TKarteiExprToken& token, int bytesEach) const {
-    const int length = ConstantIntegerValue(token).value_or(-1);
+    const int length = CheckIntegerAndFindConstant(token).value_or(-1);
     if (length < 1 || length > MaxStringLength / bytesEach) {
         GeneralError(token, BadLength + std::to_string(MaxStringLength));
     }
     return length;
 }
 
-std::optional<int> TKarteiExprVerifier::ConstantIntegerValue(const TKarteiExprToken& token) const {
+std::optional<int>
+TKarteiExprVerifier::CheckIntegerAndFindConstant(const TKarteiExprToken& token) const {
     CheckFamily(token, tfInteger, false);
     const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());
     if (token.TokenType == etCONST && number >= 0 && number <= INT32_MAX) {

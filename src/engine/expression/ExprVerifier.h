@@ -92,7 +92,7 @@ private:
     void SetBinaryResultType(TKarteiExprToken& token, const TKarteiExprToken& left,
                              const TKarteiExprToken& right) const;
     int VerifyLengthArgument(const TKarteiExprToken& token, int bytesEach) const;
-    std::optional<int> ConstantIntegerValue(const TKarteiExprToken& token) const;
+    std::optional<int> CheckIntegerAndFindConstant(const TKarteiExprToken& token) const;
 };
 
 } // namespace kartei

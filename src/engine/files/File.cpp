@@ -36,7 +36,7 @@ bool TKarteiFile::Lock(std::int64_t offset, std::int64_t length) {
     if (offset <= SysOpenByte && end >= SysOpenByte) return false;
 
     const std::lock_guard lock(FLockSection);
-    ReleaseLeftoverLocks();
+    FinishPendingUnlocks();
     FLocksFail = !FLeftoverLocks.empty();
     if (FLocksFail) return false;
     const auto next = FLocks.lower_bound(offset);
@@ -55,11 +55,11 @@ bool TKarteiFile::Unlock(std::int64_t offset) {
     const auto found = FLocks.find(offset);
     if (found == FLocks.end()) return false;
     FLeftoverLocks.insert(FLocks.extract(found));
-    ReleaseLeftoverLocks();
+    FinishPendingUnlocks();
     return true;
 }
 
-void TKarteiFile::ReleaseLeftoverLocks() {
+void TKarteiFile::FinishPendingUnlocks() {
     std::erase_if(FLeftoverLocks, [this](const auto& range) {
         return UnlockSystemRange(range.first, range.second - range.first + 1);
     });

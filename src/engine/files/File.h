@@ -72,7 +72,7 @@ protected:
     bool FMarkedReadOnly = false;
 
 private:
-    void ReleaseLeftoverLocks();
+    void FinishPendingUnlocks();
 
     int FUseCount = 0;
     std::mutex FLockSection;

@@ -44,7 +44,7 @@ std::string RemoveTrailingSlash(std::string_view path) {
     return std::string(path);
 }
 
-std::string StripSlashes(std::string_view path) {
+std::string TrimSlashes(std::string_view path) {
     while (!path.empty() && IsSlash(path.front())) path.remove_prefix(1);
     while (!path.empty() && IsSlash(path.back())) path.remove_suffix(1);
     return std::string(path);
@@ -82,7 +82,7 @@ bool IsPathName(std::string_view name) {
 }
 
 bool IsMemoryDatabase(std::string_view name) {
-    return FileNameKey(StripSlashes(name)) == "memory";
+    return FileNameKey(TrimSlashes(name)) == "memory";
 }
 
 std::string RandomDigits() {

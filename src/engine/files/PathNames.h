@@ -10,7 +10,7 @@ namespace kartei {
 std::string BackToForwardSlashes(std::string_view path);
 std::string AddTrailingSlash(std::string_view path); // trimmed; an empty path stays empty
 std::string RemoveTrailingSlash(std::string_view path);
-std::string StripSlashes(std::string_view path); // removes all slashes at both ends
+std::string TrimSlashes(std::string_view path); // removes all slashes at both ends
 
 // Extensions include their full stop. If no extension is passed, any extension is removed.
 std::string RemoveFileExtension(std::string_view name, std::string_view extension = {});

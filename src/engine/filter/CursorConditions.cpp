@@ -26,7 +26,7 @@ namespace {
 
 // Creates an expression parser or verifier whose errors name the table and database.
 template <class TErrorSource>
-TErrorSource CreateWithErrorNames(const TKarteiCursor& cursor) {
+TErrorSource CreateForCursor(const TKarteiCursor& cursor) {
     TErrorSource created;
     created.ErrorDBName = cursor.ProperDatabaseName();
     created.ErrorTableName = cursor.ProperTableName();
@@ -63,12 +63,12 @@ void PutColumnLeft(TKarteiExprToken& condition) {
 
 TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_view filterExpr,
                                           const TKarteiFilterOptions& options) {
-    auto parser = CreateWithErrorNames<TKarteiExprParser>(cursor);
+    auto parser = CreateForCursor<TKarteiExprParser>(cursor);
     parser.SetExpression(filterExpr, 1, 1);
     parser.NextToken();
     TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 
-    auto verifier = CreateWithErrorNames<TKarteiExprVerifier>(cursor);
+    auto verifier = CreateForCursor<TKarteiExprVerifier>(cursor);
     verifier.OnVerifyField = [&](TKarteiExprToken& column) {
         return ResolveColumn(cursor, column);
     };

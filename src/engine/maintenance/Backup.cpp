@@ -206,8 +206,8 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
 
 // Returns false only if the table is certainly damaged. Tables of older versions or with an unknown
 // password can't be checked.
-bool MayBeSound(TKarteiDatabaseManager& database, const std::string& name,
-                const std::string& nameInErrors) {
+bool TableMayBeSound(TKarteiDatabaseManager& database, const std::string& name,
+                     const std::string& nameInErrors) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
     const TKarteiScopeGuard remove([&] { database.RemoveCursor(cursor); });
     cursor.SetErrorTableName(nameInErrors);
@@ -225,8 +225,8 @@ bool MayBeSound(TKarteiDatabaseManager& database, const std::string& name,
 void CheckBackupIsNoWorse(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                           const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;
-    if (MayBeSound(database, table.NewTableName, name)) return;
-    if (database.TableExists(name) && MayBeSound(database, name, name))
+    if (TableMayBeSound(database, table.NewTableName, name)) return;
+    if (database.TableExists(name) && TableMayBeSound(database, name, name))
         RaiseError(KARTEI_FILECORRUPT, {.TableName = name});
     Log(events, "Table " + name + " is damaged in the backup");
 }

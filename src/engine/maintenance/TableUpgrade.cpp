@@ -30,7 +30,7 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FOldData(oldTable.Engine().Files) {
     ConfigureTableFile(FOldData, oldTable, oldTable.Engine().DataExtension);
-    oldTable.DatabaseManager().Journal().RunBetweenWrites([&] { FOldData.OpenFile(); });
+    oldTable.DatabaseManager().Journal().UndoUnfinishedWriteAndRun([&] { FOldData.OpenFile(); });
     FOldHeader = ReadOldDataHeader(FOldData);
 }
 

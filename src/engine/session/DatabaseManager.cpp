@@ -115,7 +115,7 @@ std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool 
 std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
     if (FSession.Server()) return FSession.Server()->ListTableNames(RemoteID);
     std::vector<std::string> names;
-    FJournal.RunBetweenWrites([&] {
+    FJournal.UndoUnfinishedWriteAndRun([&] {
         names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
                                             false, false);
     });
@@ -137,7 +137,7 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     // Look again while no other user writes: another PC may just be replacing the table, or may
     // have crashed while doing so.
     if (!exists)
-        FJournal.RunBetweenWrites([&] {
+        FJournal.UndoUnfinishedWriteAndRun([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
                      (!isTemporary && !InMemory() && !ReadOnly() &&
                       FinishOrUndoCrashedSwap(Engine(), FDirectory, AnsiToUtf8(name)));

@@ -94,7 +94,7 @@ void TKarteiJournal::Write(bool flush,
     TKarteiWriteBatch batch;
     bool isSaved = false;
     TKarteiScopeGuard takeBack([&] { UndoOwnWrite(batch.UndoRecord(), isSaved); });
-    RunBetweenWrites([&] {
+    UndoUnfinishedWriteAndRun([&] {
         Open();
         collect(batch);
         WriteUndoRecord(batch.UndoRecord());
@@ -134,7 +134,7 @@ void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isRecord
 
 void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
                             const std::function<void(TKarteiRenames& renames)>& plan) {
-    RunBetweenWrites([&] {
+    UndoUnfinishedWriteAndRun([&] {
         Open();
         TKarteiRenames renames(FRegistry, FFile.InMemory, names);
         plan(renames);
@@ -166,7 +166,7 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
 }
 
 void TKarteiJournal::UndoUnfinishedWrite() {
-    if (!FFile.IsOpen() || !IsEmpty()) RunBetweenWrites([] {});
+    if (!FFile.IsOpen() || !IsEmpty()) UndoUnfinishedWriteAndRun([] {});
 }
 
 void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastWriteThere) {
@@ -185,7 +185,7 @@ void TKarteiJournal::UndoUnfinishedAndFlush(const std::function<bool()>& isLastW
     });
 }
 
-void TKarteiJournal::RunBetweenWrites(const std::function<void()>& work) {
+void TKarteiJournal::UndoUnfinishedWriteAndRun(const std::function<void()>& work) {
     if (FLocks.ReadOnly()) return work();
     RunLocked([&] {
         if (!FFile.IsOpen() && FFile.Exists()) Open();

@@ -47,7 +47,7 @@ public:
     // Undoes an unfinished write. If there is none, this costs only one short read.
     void UndoUnfinishedWrite();
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
-    void RunBetweenWrites(const std::function<void()>& work);
+    void UndoUnfinishedWriteAndRun(const std::function<void()>& work);
 
     // Returns whether the last write with `flush` would survive a power cut. Check this after
     // Write(), which doesn't throw if only its last flush fails.

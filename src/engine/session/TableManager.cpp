@@ -95,10 +95,10 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
     // The next PC that uses the folder undoes an interrupted write. But it can't do so while this
-    // PC has the data file open exclusively. So RunBetweenWrites() undoes such a write before the
-    // file is opened.
+    // PC has the data file open exclusively. So UndoUnfinishedWriteAndRun() undoes such a write
+    // before the file is opened.
     TKarteiJournal& journal = FDatabaseManager.Journal();
-    journal.RunBetweenWrites([&] {
+    journal.UndoUnfinishedWriteAndRun([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
             FinishOrUndoCrashedSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
                                     AnsiToUtf8(FTableName));

@@ -160,7 +160,7 @@ static bool IsOldNewOrMixedHeader(const TKarteiUndoRecord::TTable& table, const 
 
 // Returns whether the header, apart from its stamp, is as the recorded write left it. If only the
 // stamp differs, a later write has begun but changed nothing else yet.
-static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
+static bool IsNewHeaderExceptStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
 }
@@ -198,7 +198,7 @@ void TKarteiUndoRecord::Restore(const TOpenFile& openFile) const {
             continue;
         if (IsOldNewOrMixedHeader(table, header)) {
             written.push_back(&table);
-        } else if (DiffersOnlyInStamp(table, header)) {
+        } else if (IsNewHeaderExceptStamp(table, header)) {
             return;
         }
     }

@@ -413,8 +413,8 @@ void TQVRptMldImportForm::SetTeamIdentClubAndKat(
         TField& number = TeilnDB.FieldByName(ImportHandler.ImportIdentField);
         number.SetValue(number.OldValue());
     }
-    const bool isClubStated =
-        ClubImport->aktClubNr >= 0 || (line.IsFromOwnExport() && line.IsStated(TeamFeld::ClubNr));
+    const bool isClubStated = ClubImport->aktClubNr >= 0 ||
+                              (line.IsFromOwnExport() && line.OverwritesField(TeamFeld::ClubNr));
     const bool isClubNews = !lineOfLastImport || line.Texts(TeamFeld::ClubNr, 3) !=
                                                      lineOfLastImport->Texts(TeamFeld::ClubNr, 3);
     if (isNew || (isClubStated && isClubNews)) {

@@ -66,8 +66,8 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
                                                   : std::nullopt;
     };
     const auto text = [&](int field) {
-        return line.IsStated(first + field) ? std::optional(line.Text(first + field))
-                                            : std::nullopt;
+        return line.OverwritesField(first + field) ? std::optional(line.Text(first + field))
+                                                   : std::nullopt;
     };
     Leg = line.Int(first + fLeg);
     XtraNr = std::max(line.Int(first + fXtraNr), 1) - 1;

@@ -82,7 +82,7 @@ void TQVRptMldClubsForm::DefineLabelFields() {
 }
 
 // If the labels have address fields, clubs without a selected address get no label.
-bool TQVRptMldClubsForm::NeedsLabel(int clubNr) {
+bool TQVRptMldClubsForm::GetsLabel(int clubNr) {
     if (clubNr == VakantClubNr) return false;
     const std::vector<int> typen = SelectedAdressTypen();
     const bool isAddressed = std::ranges::any_of(LabelLayout.FeldListe, [](const auto& feld) {
@@ -95,7 +95,7 @@ bool TQVRptMldClubsForm::NeedsLabel(int clubNr) {
 }
 
 void TQVRptMldClubsForm::WriteLabels() {
-    const TChosenLabels labels(*this, [this](int clubNr) { return NeedsLabel(clubNr); });
+    const TChosenLabels labels(*this, [this](int clubNr) { return GetsLabel(clubNr); });
     TListForm::WriteLabels();
 }
 

@@ -31,7 +31,7 @@ protected:
 private:
     TZNCheckbox* AddAdressCheckbox(const char* name, int typ);
     std::vector<int> SelectedAdressTypen() const; // by the checkboxes
-    bool NeedsLabel(int clubNr);
+    bool GetsLabel(int clubNr);
 
     TKarteiTable& AdressDB;
     int adressTyp_ = 1; // of the address that is being written

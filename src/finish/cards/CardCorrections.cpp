@@ -33,7 +33,7 @@ namespace {
 }
 
 // Makes the runner the current record. Throws if his card isn't the one that the user saw.
-std::optional<TChipSatz> LocateUnchangedCardOrThrow(TCardTables& db, TListedCard& seen) {
+std::optional<TChipSatz> LocateRunnerWithSeenCardOrThrow(TCardTables& db, TListedCard& seen) {
     if (!LocateCardRunner(db, seen)) ThrowCardChanged();
     std::optional<TChipSatz> card = db.LocateAndLoadCard(seen.IdNr);
     if ((card ? card->ChipNr : 0) != seen.ChipNr) ThrowCardChanged();
@@ -44,7 +44,7 @@ std::optional<TChipSatz> LocateUnchangedCardOrThrow(TCardTables& db, TListedCard
 // Throws if the runner isn't in the reserve class any more: the IdNr of a deleted reserve runner
 // may belong to somebody else now.
 TChipSatz LocateReserveCardOrThrow(TCardTables& db, TListedCard& seen) {
-    const std::optional<TChipSatz> card = LocateUnchangedCardOrThrow(db, seen);
+    const std::optional<TChipSatz> card = LocateRunnerWithSeenCardOrThrow(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
@@ -80,7 +80,7 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     const TChipSatz card = LocateReserveCardOrThrow(db, reserve);
     bool isRented = IsCardRented(db);
     const std::optional<int> manualNCKen = ManualNCKenTiedToCard(db);
-    const std::optional<TChipSatz> former = LocateUnchangedCardOrThrow(db, runner);
+    const std::optional<TChipSatz> former = LocateRunnerWithSeenCardOrThrow(db, runner);
     if (former) {
         StoreCardInNewReserve(db, *former, IsCardRented(db), ManualNCKenTiedToCard(db));
     } else {
@@ -98,7 +98,7 @@ TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TChipSatz second = LocateReserveCardOrThrow(db, reserve);
-    LocateUnchangedCardOrThrow(db, runner);
+    LocateRunnerWithSeenCardOrThrow(db, runner);
     const TStoredCard stored = MergeSecondCard(db, runner.IdNr, second);
     transaction.Commit();
     return stored;
@@ -107,7 +107,7 @@ TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
 TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> card = LocateUnchangedCardOrThrow(db, runner);
+    const std::optional<TChipSatz> card = LocateRunnerWithSeenCardOrThrow(db, runner);
     if (!card) ThrowCardChanged();
     const std::optional<int> manualNCKen = ManualNCKenTiedToCard(db);
     if (manualNCKen) StoreManualNCKen(db.TeilnSt, {});

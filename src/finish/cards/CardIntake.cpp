@@ -234,7 +234,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     const int chipTeam = CheckMergeChipTeam(db.Teiln, db.TeilnSt);
     const bool takesPunches = DoMergeChips(db.WK, true, chipTeam, *main, second);
     db.Refresh();
-    if (chipTeam < 0 && FindReserveRunnerOfRun(db, second) < 0) {
+    if (chipTeam < 0 && FindReserveRunnerForCard(db, second) < 0) {
         StoreCard(db, CreateReserveRunner(db), second);
     }
 
@@ -279,7 +279,7 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
     read.IdNr = -1;
     read.CheckDazeZielStempel();
     const TCardOwner owner = FindCardOwner(db, read, options.IsDazetag);
-    const int holder = FindReserveRunnerOfRun(db, read);
+    const int holder = FindReserveRunnerForCard(db, read);
 
     TStoredCard stored;
     if (owner.IsSecondCard) {

@@ -251,7 +251,7 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag)
     return nobody;
 }
 
-int FindReserveRunnerOfRun(TCardTables& db, const TChipSatz& card) {
+int FindReserveRunnerForCard(TCardTables& db, const TChipSatz& card) {
     for (const int idNr : RunnerValuesWhere(db, TeilnSt::IdNr, TeilnSt::ChipNr, card.ChipNr)) {
         if (!db.Locate(idNr) || !db.IsReserve()) continue;
         const std::optional<TChipSatz> stored = db.LocateAndLoadCard(idNr);

@@ -27,7 +27,7 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool isDazetag)
 // Returns a runner in the reserve class whose stored card can be replaced by `card`, or -1 if there
 // is none. The stored card has the same number, and either the same run or only punches of former
 // days.
-int FindReserveRunnerOfRun(TCardTables& db, const TChipSatz& card);
+int FindReserveRunnerForCard(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the
 // card's runner and call db.Check(card) first.

@@ -72,8 +72,8 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         .value_or(ofCard);
 }
 
-TLegResult RememberNCKenAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                          TLegResult change) {
+TLegResult RememberAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                               TLegResult change) {
     const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
@@ -89,7 +89,7 @@ bool HasTooFewPunchesForRun(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartFacts& runner) {
+bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TTrialReadingFacts& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.EarliestRaceMoment(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
@@ -99,18 +99,19 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartFac
     const int start = card.Start < Zeit::Keine ? card.Start : runner.KatStart;
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
-    const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
+    const bool isWaiting =
+        card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBackWithoutOK;
     // If a card with few controls was read soon after the planned start, the runner may not have
     // started yet: clocks differ, and classes may start late.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasTooFewPunchesForRun(card));
 }
 
-TStartFacts StartFactsOf(const TRaceTeam& team, int leg) {
+TTrialReadingFacts TrialReadingFactsOf(const TRaceTeam& team, int leg) {
     const TRaceZeit mate{team.Leg(leg - 1).Ziel, team.Leg(leg - 1).Einzel.NCKen};
     return {.Leg = leg,
             .KatStart = team.Kat ? team.Kat->StartZ1 : Zeit::Keine,
-            .IsPredecessorBack = mate.NCKen != Wertung::OK && !IsWithoutHandover(mate)};
+            .IsPredecessorBackWithoutOK = mate.NCKen != Wertung::OK && !IsWithoutHandover(mate)};
 }
 
 bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
@@ -119,7 +120,7 @@ bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
     TRaceTeam team;
     team.Kat = &kat;
     team.Legs = ReadLegsOfTeam(db.Teiln, db.Kat);
-    return IsTrialReading(db.WK, card, StartFactsOf(team, GetTeilnStLNr(db.TeilnSt)));
+    return IsTrialReading(db.WK, card, TrialReadingFactsOf(team, GetTeilnStLNr(db.TeilnSt)));
 }
 
 int FirstStart(const TQVWKDaten& wk) {
@@ -134,5 +135,5 @@ int FirstStart(const TQVWKDaten& wk) {
 bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     TChipSatz seen = card;
     seen.Start = FirstStart(db.WK);
-    return IsTrialReading(db.WK, seen, TStartFacts());
+    return IsTrialReading(db.WK, seen, TTrialReadingFacts());
 }

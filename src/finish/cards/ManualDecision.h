@@ -40,8 +40,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
 // Calls RememberAndComputeNCKen() for teilnStDB's current runner, and returns `change` with the new
 // result code. Opens its own tables in the caller's transaction.
-TLegResult RememberNCKenAndCompleteResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                          TLegResult change);
+TLegResult RememberAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                               TLegResult change);
 
 // Returns whether the card was only tried out at the reader, not read after a run:
 //
@@ -54,13 +54,14 @@ TLegResult RememberNCKenAndCompleteResult(const TDataSet& teilnDB, const TDataSe
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
 // What IsTrialReading() must know about a runner's start.
-struct TStartFacts {
+struct TTrialReadingFacts {
     int Leg = 1;
     int KatStart = Zeit::Keine;
-    bool IsPredecessorBack = false; // the leg before has ended, but gives him no start time
+    bool IsPredecessorBackWithoutOK =
+        false; // the leg before has ended, but gives him no start time
 };
-TStartFacts StartFactsOf(const TRaceTeam& team, int leg);
-bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartFacts& runner);
+TTrialReadingFacts TrialReadingFactsOf(const TRaceTeam& team, int leg);
+bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TTrialReadingFacts& runner);
 
 int FirstStart(const TQVWKDaten& wk); // the earliest of all classes
 bool CountsAsReadBeforeRace(TCardTables& db, const TChipSatz& card);

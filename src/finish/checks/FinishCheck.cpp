@@ -120,8 +120,9 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!card) return false;
     card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
     if (mate && !IsRunOfNextRunner(*card, LatestStartOf(*mate))) return false;
-    TStartFacts runner = StartFactsOf(*laeufer.Staffel, laeufer.Leg());
-    runner.IsPredecessorBack = false; // if the predecessor were back, the start would be known
+    TTrialReadingFacts runner = TrialReadingFactsOf(*laeufer.Staffel, laeufer.Leg());
+    runner.IsPredecessorBackWithoutOK =
+        false; // if the predecessor were back, the start would be known
     return !IsTrialReading(wk_, *card, runner);
 }
 

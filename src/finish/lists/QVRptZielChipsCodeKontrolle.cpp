@@ -22,8 +22,8 @@ bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& 
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
-    const bool wasOnlyTried =
-        IsTrialReading(*AktWK(), *ChipTeilnRpt, StartFactsOf(*laeufer.Staffel, laeufer.Leg()));
+    const bool wasOnlyTried = IsTrialReading(*AktWK(), *ChipTeilnRpt,
+                                             TrialReadingFactsOf(*laeufer.Staffel, laeufer.Leg()));
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty() && !wasOnlyTried)
         unchecked_.push_back(laeufer.IdNr);
     if (laeufer.IsDecided) manuallyDecided_.push_back(laeufer.IdNr);

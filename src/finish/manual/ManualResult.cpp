@@ -59,7 +59,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
-        result = RememberNCKenAndCompleteResult(teams, runners, result);
+        result = RememberAndAddNCKen(teams, runners, result);
     }
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {

@@ -167,7 +167,7 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     WriteAffectedRunners(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt;
-    if (ZielWithNCKen(neu) != TRaceZeit()) doubt = HandoverWarning(legs, leg, neu.Ziel);
+    if (ZielWithNCKen(neu) != TRaceZeit()) doubt = StartAtHandoverWarning(legs, leg, neu.Ziel);
     if (typed.Ziel && TRaceDay(*AktWK()).IsInFuture(neu.Ziel)) doubt = MLText(FutureTimeText);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")

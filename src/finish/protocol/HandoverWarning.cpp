@@ -4,7 +4,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "framework/basics/ZNML.h"
 
-QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
+QString StartAtHandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
     const int leg = SplitLNr(lNr).Leg, start = legs[leg].Start;
     const bool neverCame = legs[leg].Einzel.NCKen == Wertung::NichtAngetreten;
     if (neverCame && ziel >= Zeit::Keine) return {};

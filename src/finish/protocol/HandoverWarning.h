@@ -10,4 +10,4 @@
 // - The runner's chasing start isn't calculated yet.
 //
 // Doesn't warn if the runner didn't start.
-QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel);
+QString StartAtHandoverWarning(const TRaceLegs& legs, int lNr, int ziel);

@@ -55,7 +55,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     TTimeWarnings doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const TRaceLegs legs = ReadLegsOfTeam(db.Teiln, db.Kat);
-    const QString handover = HandoverWarning(legs, lNr, times.Ziel);
+    const QString handover = StartAtHandoverWarning(legs, lNr, times.Ziel);
     if (!handover.isEmpty()) {
         const bool isUncalculated = legs[SplitLNr(lNr).Leg].IsRestartUncalculated;
         doubts = {{handover},

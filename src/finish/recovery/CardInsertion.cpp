@@ -48,7 +48,7 @@ std::pair<int, int> LocateAndReadTeamAndLeg(TCardTables& db, int idNr) {
     return {db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
 }
 
-QVariant LocateAndReadChipNr(TCardTables& db, int idNr) {
+QVariant LocateAndReadChipNrOrThrow(TCardTables& db, int idNr) {
     db.LocateOrThrow(idNr);
     return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
 }
@@ -59,7 +59,7 @@ int FindMateWhoRanWithCard(TCardTables& db, int idNr, TChipSatz card) {
         const std::optional<TChipSatz> stored = db.LocateAndLoadCard(runner);
         return stored && IsRealRun(db, *stored);
     };
-    const int chipNr = LocateAndReadChipNr(db, idNr).toInt();
+    const int chipNr = LocateAndReadChipNrOrThrow(db, idNr).toInt();
     // If the runner is entered with another card number, `card` isn't his own card.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
@@ -128,7 +128,7 @@ public:
         if (LocateRunnerWithoutTeam(db_, TeilnSt::IdNr, loggedRunner_))
             return BuildRejection(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.IsDazetag);
-        reserveHolder_ = FindReserveRunnerOfRun(db_, card_);
+        reserveHolder_ = FindReserveRunnerForCard(db_, card_);
         isRunInReserve_ =
             reserveHolder_ >= 0 && IsSameRun(db_.LocateAndLoadCard(reserveHolder_).value(), card_);
         if (IsLoggedRunnerReplaced(owner)) replacedRunner_ = std::exchange(loggedRunner_, -1);
@@ -263,7 +263,7 @@ private:
         if (!text.isEmpty()) return BuildRejection(text, idNr);
 
         const bool takesFreeLeg =
-            owner.IsReusedInTeam && LocateAndReadChipNr(db_, idNr).toInt() <= 0;
+            owner.IsReusedInTeam && LocateAndReadChipNrOrThrow(db_, idNr).toInt() <= 0;
         if (mate >= 0) BeginChipSwapWithMate(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
             DeleteCardAndReserveTeam(db_,

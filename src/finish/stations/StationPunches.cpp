@@ -15,7 +15,7 @@ constexpr std::size_t BatchSize = 250; // punches in a transaction
 
 using TValues = std::initializer_list<std::pair<const char*, QVariant>>;
 
-void PostValues(TDataSet& table, TValues values) {
+void SetValuesAndPost(TDataSet& table, TValues values) {
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
     table.Post();
 }
@@ -25,35 +25,35 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
     const int idNr = GetNextIdNr(table, {}, 1);
     table.Append();
     InitSIStationRec(table);
-    PostValues(table, {{SIStation::IdNr, idNr},
-                       {SIStation::Boardnumber, station.Boardnumber},
-                       {SIStation::SILesezeit, QDateTime::currentDateTime()},
-                       {SIStation::MCnumber, station.MCnumber},
-                       {SIStation::BoardVersion, station.BoardVersionAlt},
-                       {SIStation::HWFunction, station.HWCfg},
-                       {SIStation::SoftVersion, station.SoftVersion},
-                       {SIStation::ProdDate, DateTimeOrNull(station.ProdDate)},
-                       {SIStation::CfgValid, station.CfgValid},
-                       {SIStation::ActiveOn, station.ActiveOn},
-                       {SIStation::RSPower, station.RSPower},
-                       {SIStation::ExtTimer, station.ExtTimer},
-                       {SIStation::RFModule, station.RFModule},
-                       {SIStation::RTClock, station.RTClock},
-                       {SIStation::BMS, station.BMS},
-                       {SIStation::Cfg0, station.Cfg0},
-                       {SIStation::Cfg1, station.Cfg1},
-                       {SIStation::StationStatus, station.StationStatus},
-                       {SIStation::SCA, station.SCA},
-                       {SIStation::BattKap, station.BattKap},
-                       {SIStation::BattVerbrauch, station.BattVerbrauch},
-                       {SIStation::BattDatum, DateTimeOrNull(station.BattDatum)},
-                       {SIStation::SC, period.SC},
-                       {SIStation::SCTraining, period.SCTraining},
-                       {SIStation::ModeId, period.ModeId},
-                       {SIStation::CodeNr, period.CodeNr},
-                       {SIStation::CPCAutosend, period.CPCAutoSend},
-                       {SIStation::WeckZeit, DateTimeOrNull(period.Weckzeit)},
-                       {SIStation::EndeZeit, DateTimeOrNull(period.EndeZeit)}});
+    SetValuesAndPost(table, {{SIStation::IdNr, idNr},
+                             {SIStation::Boardnumber, station.Boardnumber},
+                             {SIStation::SILesezeit, QDateTime::currentDateTime()},
+                             {SIStation::MCnumber, station.MCnumber},
+                             {SIStation::BoardVersion, station.BoardVersionAlt},
+                             {SIStation::HWFunction, station.HWCfg},
+                             {SIStation::SoftVersion, station.SoftVersion},
+                             {SIStation::ProdDate, DateTimeOrNull(station.ProdDate)},
+                             {SIStation::CfgValid, station.CfgValid},
+                             {SIStation::ActiveOn, station.ActiveOn},
+                             {SIStation::RSPower, station.RSPower},
+                             {SIStation::ExtTimer, station.ExtTimer},
+                             {SIStation::RFModule, station.RFModule},
+                             {SIStation::RTClock, station.RTClock},
+                             {SIStation::BMS, station.BMS},
+                             {SIStation::Cfg0, station.Cfg0},
+                             {SIStation::Cfg1, station.Cfg1},
+                             {SIStation::StationStatus, station.StationStatus},
+                             {SIStation::SCA, station.SCA},
+                             {SIStation::BattKap, station.BattKap},
+                             {SIStation::BattVerbrauch, station.BattVerbrauch},
+                             {SIStation::BattDatum, DateTimeOrNull(station.BattDatum)},
+                             {SIStation::SC, period.SC},
+                             {SIStation::SCTraining, period.SCTraining},
+                             {SIStation::ModeId, period.ModeId},
+                             {SIStation::CodeNr, period.CodeNr},
+                             {SIStation::CPCAutosend, period.CPCAutoSend},
+                             {SIStation::WeckZeit, DateTimeOrNull(period.Weckzeit)},
+                             {SIStation::EndeZeit, DateTimeOrNull(period.EndeZeit)}});
 }
 
 // Returns false if the punch was stored already. The table must use the index ByChipNr.
@@ -68,13 +68,13 @@ bool StorePunch(TKarteiTable& table, const TPostenDaten& station, const TBaseOnl
     } else {
         table.Edit();
     }
-    PostValues(table, {{SIPunch::Boardnumber, station.Boardnumber},
-                       {SIPunch::ChipStempelP, codeNr},
-                       {SIPunch::ModeId, station.wPeriod.ModeId},
-                       {SIPunch::ChipStempelTag, punch.CodeTag},
-                       {SIPunch::ChipStempel, punch.CodeZeit},
-                       {SIPunch::WKZeit, Zeit::Keine},
-                       {SIPunch::ChipNr, punch.ChipNr}});
+    SetValuesAndPost(table, {{SIPunch::Boardnumber, station.Boardnumber},
+                             {SIPunch::ChipStempelP, codeNr},
+                             {SIPunch::ModeId, station.wPeriod.ModeId},
+                             {SIPunch::ChipStempelTag, punch.CodeTag},
+                             {SIPunch::ChipStempel, punch.CodeZeit},
+                             {SIPunch::WKZeit, Zeit::Keine},
+                             {SIPunch::ChipNr, punch.ChipNr}});
     return isNew;
 }
 

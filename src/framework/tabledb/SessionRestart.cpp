@@ -108,7 +108,7 @@ QString FindTitleOfUnsavedWindow() {
 bool isWatching = false;
 QString waitsFor;
 
-void RestartSessionIfFilesDead() {
+void WatchUntilFilesFine() {
     waitsFor.clear();
     const TFile::TState files = ReadWorstFileState();
     isWatching = files != TFile::Fine;
@@ -119,7 +119,7 @@ void RestartSessionIfFilesDead() {
         waitsFor = FindTitleOfUnsavedWindow();
         if (waitsFor.isEmpty()) RestartSession();
     }
-    PostCallAfter(qApp, LookPause, RestartSessionIfFilesDead);
+    PostCallAfter(qApp, LookPause, WatchUntilFilesFine);
 }
 
 } // namespace
@@ -147,7 +147,7 @@ bool NeedsSessionRestart() {
 }
 
 void RestartSessionWhenOutageEnds() {
-    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, RestartSessionIfFilesDead);
+    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, WatchUntilFilesFine);
 }
 
 QString WindowDelayingRestart() {

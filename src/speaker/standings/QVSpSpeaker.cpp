@@ -292,7 +292,7 @@ void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
     const QString time =
-        GapOrTimeText(zw).isEmpty() ? TimeFormatter().Time(zw.Wert) : GapOrTimeText(zw);
+        ControlTimeText(zw).isEmpty() ? TimeFormatter().Time(zw.Wert) : ControlTimeText(zw);
     const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;

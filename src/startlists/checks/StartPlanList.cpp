@@ -69,7 +69,7 @@ TZNGridColumn* TStartPlanListForm::GetZeitColumn() {
 }
 
 void TStartPlanListForm::BeforeWrite() {
-    startData_ = ReadStartData(KatDB, TeilnDB);
+    startData_ = ReadStartKatsAndTeams(KatDB, TeilnDB);
     IsStartZReport = GetZeitColumn()->SortIndex() == 0;
     aktStartZ.reset();
 }

@@ -280,7 +280,7 @@ void TQVStlErstellenKatForm::BeforeRefresh() {
 }
 
 void TQVStlErstellenKatForm::RefreshViews() {
-    startData_ = ReadStartData(KatDB, TeilnDB);
+    startData_ = ReadStartKatsAndTeams(KatDB, TeilnDB);
     katsWithDoubleNumbers_ = startData_.KatsWithDoubleNumbers();
     ShowKatsOnBoard();
     ShowKatList();

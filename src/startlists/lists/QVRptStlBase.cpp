@@ -252,7 +252,7 @@ void TQVRptStlBaseForm::WriteOutdatedStarts(const std::vector<TStlStart>& listed
 
 // Returns the IdNr of the line's team. If the line shows a runner, makes him TeilnStDB's current
 // record. If he is gone, returns std::nullopt.
-std::optional<int> TQVRptStlBaseForm::LocateLineAndFindTeamIdNr(int idNr) {
+std::optional<int> TQVRptStlBaseForm::FindTeamAndLocateRunnerOfLine(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});
     if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr)) return {};
@@ -281,7 +281,7 @@ void TQVRptStlBaseForm::WriteLabels() {
 }
 
 void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
-    const std::optional<int> team = LocateLineAndFindTeamIdNr(idNr);
+    const std::optional<int> team = FindTeamAndLocateRunnerOfLine(idNr);
     if (!team) return;
     if (zeilen_ == zlLaeufer) return WriteLabel(*team);
     bool isFirst = true; // the caller has already begun the first label
@@ -330,14 +330,14 @@ QString TQVRptStlBaseForm::GetCSVHeader() {
 }
 
 QString TQVRptStlBaseForm::GetCSVRecord(int idNr) {
-    const std::optional<int> team = LocateLineAndFindTeamIdNr(idNr);
+    const std::optional<int> team = FindTeamAndLocateRunnerOfLine(idNr);
     if (!team) return "???";
     return AktWK()->InitCSVLine() +
            LoadExportCSVTeiln(*team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
 }
 
 QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
-    const std::optional<int> team = LocateLineAndFindTeamIdNr(idNr);
+    const std::optional<int> team = FindTeamAndLocateRunnerOfLine(idNr);
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();

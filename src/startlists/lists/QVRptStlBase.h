@@ -85,7 +85,7 @@ private:
     TQVExportDBs ExportDBs() { return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB}; }
     bool ShowsLaeufer() const { return zeilen_ == zlStaffeln && fld_MitNamen->isChecked(); }
     void WriteGroupHeader(const TGroupHeader& gruppe, int linesToKeep);
-    std::optional<int> LocateLineAndFindTeamIdNr(int idNr);
+    std::optional<int> FindTeamAndLocateRunnerOfLine(int idNr);
     void WriteLabel(int stIdNr);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);

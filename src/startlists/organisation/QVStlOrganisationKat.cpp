@@ -89,7 +89,7 @@ void TQVStlOrganisationKatForm::RefreshViews() {
     std::vector<TBoardCell> onBoard, inList;
     std::vector<int> times;
     KatAnzListe.clear();
-    for (const TStartKat& kat : ReadStartData(KatDB, TeilnDB).Kats) {
+    for (const TStartKat& kat : ReadStartKatsAndTeams(KatDB, TeilnDB).Kats) {
         KatAnzListe[kat.KatNr] = kat.CountEntered();
         if (kat.HasStart()) times.push_back(kat.StartZ1);
         if (kat.IsReserve()) continue;

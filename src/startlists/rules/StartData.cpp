@@ -102,7 +102,7 @@ std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB) {
     return teams;
 }
 
-TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB) {
+TStartData ReadStartKatsAndTeams(TDataSet& katDB, TDataSet& teilnDB) {
     TStartData field{ReadStartKatsButNoTeams(katDB), ReadStartTeams(teilnDB)};
     QHash<int, TStartKat*> kats;
     for (TStartKat& kat : field.Kats) kats[kat.KatNr] = &kat;

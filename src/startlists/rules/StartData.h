@@ -53,7 +53,7 @@ struct TStartData {
 };
 
 // Doesn't change the current records.
-TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB);
+TStartData ReadStartKatsAndTeams(TDataSet& katDB, TDataSet& teilnDB);
 std::vector<TStartKat> ReadStartKatsButNoTeams(TDataSet& katDB);
 std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB);
 

@@ -209,7 +209,7 @@ std::vector<TStartTeam> TStartNrDraw::ChooseVakantToDelete(std::vector<TStartTea
 
 TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, bool withStartNr,
                                           bool withVakant) {
-    const TStartData field = ReadStartData(kats_, staffeln_.Teiln);
+    const TStartData field = ReadStartKatsAndTeams(kats_, staffeln_.Teiln);
     int startNrs = 0;
     std::set<int> surplus;
     for (const TStartKat& kat : field.Kats) {
@@ -248,7 +248,8 @@ TVerluste TStartNrDraw::CountShiftVerluste(int katNr, int firstNr) {
 }
 
 TVerluste TStartNrDraw::CountResolveConflictsVerluste() {
-    const std::vector<TRange> ranges = ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
+    const std::vector<TRange> ranges =
+        ComputeRangesAndMoves(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};
     std::set<int> drawn;
     int moved = 0;
@@ -340,7 +341,7 @@ void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
 void TStartNrDraw::ResolveConflictsAndDrawMissing() {
     RunKeepingKombisOfStartNrs([this] {
         const std::vector<TRange> ranges =
-            ComputeRangesAndMoves(ReadStartData(kats_, staffeln_.Teiln));
+            ComputeRangesAndMoves(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
         int nextNr = 1; // after all numbers in use
         for (int done = 0; const TRange& range : ranges) {
@@ -440,7 +441,7 @@ std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
 
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // usually there is nothing to write
-    for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
+    for (const TStartKat& kat : ReadStartKatsAndTeams(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
         // Whether a team still has the first number of the class.
         bool isHeld = false;

@@ -305,7 +305,7 @@ void TDataSet::PostRecord() {
     }
     modified_ = false;
     state_ = dsBrowse;
-    const bool isSamePosition = RereadAndCompareRecNo(recNo);
+    const bool isSamePosition = RereadStaysAtRecNo(recNo);
     NotifyState();
     Notify(isSamePosition ? dcRecord : dcRecords);
     if (Active()) Fire(AfterPost);
@@ -313,7 +313,7 @@ void TDataSet::PostRecord() {
 
 // Ignores errors of rereading, since the record is already stored. The next operation will report
 // them.
-bool TDataSet::RereadAndCompareRecNo(int formerRecNo) {
+bool TDataSet::RereadStaysAtRecNo(int formerRecNo) {
     const int moves = moves_;
     try {
         RereadActiveOrNeighbour();

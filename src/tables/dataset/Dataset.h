@@ -288,7 +288,7 @@ private:
     void SwitchStateAndNotify(TDataSetState state, TDataChange change,
                               const std::function<void()>& rest);
     void PostRecord();
-    bool RereadAndCompareRecNo(int formerRecNo);
+    bool RereadStaysAtRecNo(int formerRecNo);
     void DiscardEdit();
     void DiscardNewRecord();
 

@@ -158,7 +158,7 @@ void TKarteiDatabase::SetDirectory(const QString& value) {
 
 void TKarteiDatabase::SetRemoteDatabase(const QString& value) {
     const QString name = QString::fromStdString(
-        kartei::StripSlashes(kartei::BackToForwardSlashes(value.trimmed().toStdString())));
+        kartei::TrimSlashes(kartei::BackToForwardSlashes(value.trimmed().toStdString())));
     if (name == remoteDatabase_) return;
     CheckClosed();
     remoteDatabase_ = name;

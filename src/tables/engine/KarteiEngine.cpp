@@ -38,7 +38,7 @@ TKarteiEngine::TKarteiEngine() {
     OnCloseSessions = [this] { CloseSessions(); };
     ForwardRecordEvents();
     ForwardDatabaseEvents();
-    ForwardExpressionEvents();
+    ForwardFunctionAndTextIndexEvents();
     InstallCipherAndCompression();
     ForwardServerEvents();
     ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));

@@ -170,7 +170,7 @@ private:
     void CloseSessions();
     void ForwardRecordEvents();
     void ForwardDatabaseEvents();
-    void ForwardExpressionEvents();
+    void ForwardFunctionAndTextIndexEvents();
     void InstallCipherAndCompression();
     void ForwardServerEvents();
     kartei::TKarteiEngineManager& ActiveEngine() override;

@@ -168,7 +168,7 @@ void TKarteiEngine::ForwardDatabaseEvents() {
     };
 }
 
-void TKarteiEngine::ForwardExpressionEvents() {
+void TKarteiEngine::ForwardFunctionAndTextIndexEvents() {
     kartei::TKarteiEngineEvents& events = Handle().Events;
     events.OnGetCustomFunctions = [this] { return Functions.Pack(); };
     events.OnCustomFunction =

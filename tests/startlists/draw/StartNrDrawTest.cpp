@@ -446,7 +446,7 @@ protected:
         TKarteiTable kats = wk.Table(Kat::Table), teams = wk.Table(Teiln::Table);
         kats.Open();
         teams.Open();
-        return ReadStartData(kats, teams);
+        return ReadStartKatsAndTeams(kats, teams);
     }
     int Add(const QString& teams, Competition::TValues values = {}) {
         values.insert(values.begin(), {Kat::StartNr1, 11});

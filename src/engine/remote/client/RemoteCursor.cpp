@@ -73,13 +73,13 @@ TKarteiRemoteCursor::AcquireOnServer(TKarteiRequestCode releaseRequest,
 
 void TKarteiRemoteCursor::UnpackState(TKarteiUnpacker& reply) {
     FServerPositionDiffers = true; // stays true if the reply is invalid
-    SetState(reply.Get<TKarteiCursorState>());
+    AcceptServerState(reply.Get<TKarteiCursorState>());
     FReadAhead = {};
     FServerPositionDiffers = FHasCurrentRecord = false;
     FSeenChanges = Changes();
 }
 
-void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
+void TKarteiRemoteCursor::AcceptServerState(TKarteiCursorState state) {
     if (std::ssize(state.Position.Bookmark) != BookmarkSize() || state.PhysicalRecordsUsed < 0 ||
         state.PhysicalRecordsUsed == INT32_MAX)
         FSession.Raise(KARTEI_UNCOMPRESS);
@@ -138,7 +138,7 @@ void TKarteiRemoteCursor::AttachReceivedTable(TKarteiUnpacker& reply,
     FTableManager = FOwnTableManager.get();
     TKarteiCursor::OpenOnAttachedTable(FTable->Image->MarkedReadOnly);
     SelectIndexPos(indexPos);
-    SetState(state);
+    AcceptServerState(state);
     FSeenChanges = Changes();
     forget.Dismiss();
 }
@@ -279,11 +279,11 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
     FServerPositionDiffers = true;
     TKarteiScopeGuard restoreState([&, before = FState] {
         FReadAhead = {};
-        SetState(before);
+        AcceptServerState(before);
     });
     const int status = FReadAhead.Get<std::uint16_t>();
     const int numberBefore = FState.PhysicalRecordNumber;
-    SetState(FReadAhead.Get<TKarteiCursorState>());
+    AcceptServerState(FReadAhead.Get<TKarteiCursorState>());
     // A step beyond the first or last record leaves the current record as it is.
     FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
     UnpackRecord(FReadAhead, status == 0, record);

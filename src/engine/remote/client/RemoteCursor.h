@@ -175,7 +175,7 @@ private:
                                     const std::function<TKarteiUnpacker()>& request);
     void AttachReceivedTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
     void DetachTable();
-    void SetState(TKarteiCursorState state);
+    void AcceptServerState(TKarteiCursorState state);
     void FetchCurrentRecord() override;
     void UnpackRecord(TKarteiUnpacker& reply, bool becomesCurrent, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }

@@ -182,7 +182,7 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         if (drop) {
             FFilterIDs.erase(handle);
-            RemoveFilter(*filter);
+            UnregisterFilter(*filter);
         }
         TKarteiUnpacker reply = CallChangingFilters([&] {
             return CallWithPosition({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER},

@@ -79,7 +79,7 @@ void TKarteiAggregates::AccumulateAggregate(const TKarteiResultColumn& column, T
     case rcMax:
         return KeepExtreme(column, group, value);
     case rcList:
-        return AppendToList(column, group, BlobContentOf(value));
+        return AppendToList(column, group, ValueAsBlobContent(value));
     case rcStdDev: { // the column holds the sum of the squares
         const double number = GetFloatFromBuffer(value.DataType, value.Value.Data());
         Add(group, column.SumNum, number);

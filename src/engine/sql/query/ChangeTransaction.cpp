@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-static int RowsFittingIntoBuffers(const TKarteiCursor& cursor) {
+static int DefaultCommitInterval(const TKarteiCursor& cursor) {
     const TKarteiEngineSettings& settings = cursor.Engine();
     return static_cast<int>(
         std::min<std::int64_t>(2LL * settings.MaxDataBufferSize / cursor.PhysicalRecordSize(),
@@ -21,7 +21,7 @@ TKarteiChangeTransaction::TKarteiChangeTransaction(TKarteiQueryManager& query)
       FIsOwn(!FDatabase.InTransaction()) {
     if (FIsOwn || query.CommitInterval)
         FCommitInterval =
-            std::max(1, query.CommitInterval.value_or(RowsFittingIntoBuffers(FTarget)));
+            std::max(1, query.CommitInterval.value_or(DefaultCommitInterval(FTarget)));
     if (FIsOwn) FDatabase.StartTransaction({FTarget.TableName()});
 }
 

@@ -25,7 +25,7 @@ bool IsTextValue(const TKarteiExprToken& value) {
     return value.DataType == dtString || (value.DataType == dtBlob && value.SubType == subMemo);
 }
 
-std::string_view BlobContentOf(const TKarteiExprToken& value) {
+std::string_view ValueAsBlobContent(const TKarteiExprToken& value) {
     if (value.IsNull) return {};
     if (value.DataType == dtString) return value.Value.Text();
     const std::string_view bytes(value.Value.Data(), static_cast<std::size_t>(value.DataSize()));
@@ -60,7 +60,7 @@ bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     const TKarteiExprToken& value, int localeID) {
     const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinition(fieldNum);
     if (field.DataType == dtBlob) {
-        PutBlobValue(cursor, fieldNum, record, BlobContentOf(value));
+        PutBlobValue(cursor, fieldNum, record, ValueAsBlobContent(value));
         return true;
     }
     static const TKarteiDataTypeSet unconverted = {dtSmallInt, dtWord, dtInteger, dtLargeInt,

@@ -15,7 +15,7 @@ TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fiel
 
 bool IsTextValue(const TKarteiExprToken& value); // a string or a memo
 // Returns the value as a BLOB's content: a text without its closing zero, nothing for NULL.
-std::string_view BlobContentOf(const TKarteiExprToken& value);
+std::string_view ValueAsBlobContent(const TKarteiExprToken& value);
 
 // Converts the value to the field's type and writes it to the record. Returns false if that is
 // impossible. Equal values become equal bytes. A BLOB stays open until the record is written or

@@ -48,7 +48,7 @@ void TKarteiResultRows::CopySourceFields(bool onlyBlobs) {
 // Plain and distinct rows
 
 // If the result of a single table is ordered by record ID, the rows keep their IDs.
-auto TKarteiResultRows::PreserveRecordIDs() {
+auto TKarteiResultRows::KeepSourceRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
 }
@@ -77,7 +77,7 @@ auto TKarteiResultRows::SuspendIndexesUntilEnd() {
 }
 
 void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areInOrder) {
-    const auto recordIDs = PreserveRecordIDs();
+    const auto recordIDs = KeepSourceRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     const int maxCount = areInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
     for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
@@ -89,7 +89,7 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areIn
 }
 
 void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
-    const auto recordIDs = PreserveRecordIDs();
+    const auto recordIDs = KeepSourceRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
     // TKarteiRowSet needs a multiple of 8 bytes: include the header's last byte, which is always 0.

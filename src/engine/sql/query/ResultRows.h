@@ -25,7 +25,7 @@ public:
 private:
     using TRow = TKarteiResultTable::TRow;
 
-    auto PreserveRecordIDs();
+    auto KeepSourceRecordIDs();
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
     void CopySourceFields(bool onlyBlobs);

@@ -53,7 +53,7 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
     if (path.empty()) return {database.Directory(), tableName};
     if (!database.Session().IsKnownByNameOnly(path))
         return {IsMemoryDatabase(path) ? "" : path, tableName};
-    const std::string databaseName = StripSlashes(ExtractFilePath(name));
+    const std::string databaseName = TrimSlashes(ExtractFilePath(name));
     return {database.Session().OnGetPath(databaseName), tableName, databaseName};
 }
 

@@ -23,7 +23,7 @@ std::u16string_view SplitOffUntil(std::u16string_view& text, char16_t end) {
     return part;
 }
 
-std::u16string_view SplitOffUnit(std::u16string_view& text) {
+std::u16string_view SplitOffLetterOrGroup(std::u16string_view& text) {
     if (text.starts_with(u'⟨')) return SplitOffUntil(text, u'⟩').substr(1);
     const std::u16string_view letter = text.substr(0, 1);
     text.remove_prefix(1);
@@ -92,7 +92,7 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
     const auto addPlace = [&](std::u16string_view units) {
         place++;
         while (!units.empty()) {
-            const std::u16string_view unit = SplitOffUnit(units);
+            const std::u16string_view unit = SplitOffLetterOrGroup(units);
             const auto element = static_cast<TElement>(place << 2 | CaseOf(unit, capitalsFirst));
             elements.emplace(unit, element);
             add(unit, {element});
@@ -104,9 +104,10 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
         if (letter >= PrivateUse) addPlace({&letter, 1});
     while (!compound.empty()) {
         std::u16string_view parts = SplitOffUntil(compound, u' ');
-        const std::u16string_view unit = SplitOffUnit(parts);
+        const std::u16string_view unit = SplitOffLetterOrGroup(parts);
         std::vector<TElement> unitElements;
-        while (!parts.empty()) unitElements.push_back(elements.find(SplitOffUnit(parts))->second);
+        while (!parts.empty())
+            unitElements.push_back(elements.find(SplitOffLetterOrGroup(parts))->second);
         add(unit, std::move(unitElements));
     }
     for (int i = 0; i < 256; i++) {

@@ -65,7 +65,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfTeam() const
 
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const TImportLine& line,
                                                                          TLegs former) const {
-    const auto isGiven = [&](int field) { return line.IsStated(field); };
+    const auto isGiven = [&](int field) { return line.OverwritesField(field); };
     TLegs legs;
     legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : DefaultLegs;
     for (int leg = 1; leg <= MaxLegs; ++leg) {

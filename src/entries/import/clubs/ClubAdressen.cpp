@@ -47,7 +47,7 @@ void InsertOrUpdateAdresse(TKarteiTable& adressDB, bool isNew, const TImportLine
     }
     // XML files may have the whole name in the field of the surname. If the stored name is the
     // same, keeps its two parts.
-    const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
+    const bool isWholeName = !isNew && !line.OverwritesField(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
                              FullNameKeyOf(adressDB) == FullNameKeyOf(adressDB, line, first);
     const TStatedFields stated(adressDB, line);

@@ -167,7 +167,8 @@ void TClubLineImport::MergeStoredTexts(const TImportLine& line, int firstField) 
         Ort() = stored[1];
     }
     for (int i = 0; i < clubTexts_.size(); ++i) {
-        const bool isStated = isOwn ? line.IsStated(firstField + 1 + i) : !clubTexts_[i].isEmpty();
+        const bool isStated =
+            isOwn ? line.OverwritesField(firstField + 1 + i) : !clubTexts_[i].isEmpty();
         if (!isStated) clubTexts_[i] = stored[i];
     }
 }

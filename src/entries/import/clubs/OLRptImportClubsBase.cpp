@@ -187,7 +187,7 @@ void TOLRptImportClubsBaseForm::MergeStoredName(const TImportLine& line, TClubKe
         ((club.Abk.isEmpty() && !abk.isEmpty()) ||
          IsSpellingVariant(FormatClubAbkOrt(club.Ort, club.Abk), FormatClubAbkOrt(ort, abk)));
     if (isWholeName || club.Ort.isEmpty()) club.Ort = ort;
-    if (isWholeName || !line.IsStated(ClubFeld::Abk)) club.Abk = abk;
+    if (isWholeName || !line.OverwritesField(ClubFeld::Abk)) club.Abk = abk;
 }
 
 void TOLRptImportClubsBaseForm::WriteClub(const TImportLine& line, const TClubKey& club,

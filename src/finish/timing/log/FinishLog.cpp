@@ -362,7 +362,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
         if (const TLogRow* const rival = FindRivalJustBehind(row)) {
             return "*** " + MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival->StartNr);
         }
-        const QString doubt = HandoverWarning(team->Legs, row.LNr, LegFinish(row));
+        const QString doubt = StartAtHandoverWarning(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;

@@ -306,7 +306,7 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
 // Returns nullptr in a crowd, where he has more likely ducked below the light beam. Also returns
 // nullptr if the PC missed the punch and knows it only from the card: it has probably missed the
 // time too.
-TObservation* FindTimeOfLatePunch(TObservations times, const TObservation& punch) {
+TObservation* FindTimeOfRunnerWhoRested(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
         return std::abs(punch.LineMoment - time.Moment) < 10;
@@ -335,7 +335,7 @@ void PairAndEstimateLineMoments(TObservations times, std::vector<TObservation>& 
     for (TObservation& punch : punches) {
         punch.LineMoment = punch.Moment - probable.Delay;
         if (punch.Partner || !punch.IsOpen) continue;
-        if (TObservation* const time = FindTimeOfLatePunch(times, punch)) {
+        if (TObservation* const time = FindTimeOfRunnerWhoRested(times, punch)) {
             LinkPair(*time, punch, true);
             continue;
         }

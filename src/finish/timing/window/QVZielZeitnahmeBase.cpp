@@ -33,7 +33,7 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     BuildNotfallPanel();
     BuildEntryBar();
     BuildCorrectionButtons();
-    BuildStartNrPanel();
+    BuildStartNrListPanel();
     BuildXtraPanel();
     BuildSettings();
     ConnectLogGrid();

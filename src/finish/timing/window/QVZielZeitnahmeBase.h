@@ -167,7 +167,7 @@ private:
     void BuildNotfallPanel();
     void BuildEntryBar();
     void BuildCorrectionButtons();
-    void BuildStartNrPanel();
+    void BuildStartNrListPanel();
     void BuildXtraPanel();
     void BuildSettings();
 

@@ -283,7 +283,7 @@ void TQVZielZeitnahmeBaseForm::BuildCorrectionButtons() {
     mp_Zeitnahme->Items->addStretch(1);
 }
 
-void TQVZielZeitnahmeBaseForm::BuildStartNrPanel() {
+void TQVZielZeitnahmeBaseForm::BuildStartNrListPanel() {
     gb_AssignStartNr->SetCaption("Startnummern");
     gb_AssignStartNr->setToolTip("Startnummern fuer die naechsten Zeiten");
     gb_AssignStartNr->SetHeaderHeight(SlideHeaderHeight);

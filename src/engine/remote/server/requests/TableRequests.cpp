@@ -34,7 +34,7 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Wraps a request handler for closed tables: sets the table's name and exclusive use, then runs
 // Handler. The request fails if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
-void RunOnClosedTable(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RunWithUnopenedCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
     ReceiveTableName(request, cursor);
     cursor.Exclusive = true;
@@ -186,13 +186,13 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_GETDATAHEADER, NoRight, GetDataHeader},
     {REQUEST_TABLESIZE, NoRight, TableSize},
     {REQUEST_TEXTINDEXPARAMS, NoRight, RunOnOpenTable<ReplyTextIndexParams>},
-    {REQUEST_CREATETABLE, drCreate, RunOnClosedTable<CreateTable>},
-    {REQUEST_ALTERTABLE, drAlter, RunOnClosedTable<AlterTable>},
-    {REQUEST_REPAIRTABLE, drMaintain, RunOnClosedTable<RepairTable>},
-    {REQUEST_UPGRADETABLE, drMaintain, RunOnClosedTable<UpgradeTable>},
-    {REQUEST_OPTIMIZETABLE, drMaintain, RunOnClosedTable<OptimizeTable>},
-    {REQUEST_DELETETABLE, drDrop, RunOnClosedTable<DeleteTable>},
-    {REQUEST_RENAMETABLE, drRename, RunOnClosedTable<RenameTable>},
+    {REQUEST_CREATETABLE, drCreate, RunWithUnopenedCursor<CreateTable>},
+    {REQUEST_ALTERTABLE, drAlter, RunWithUnopenedCursor<AlterTable>},
+    {REQUEST_REPAIRTABLE, drMaintain, RunWithUnopenedCursor<RepairTable>},
+    {REQUEST_UPGRADETABLE, drMaintain, RunWithUnopenedCursor<UpgradeTable>},
+    {REQUEST_OPTIMIZETABLE, drMaintain, RunWithUnopenedCursor<OptimizeTable>},
+    {REQUEST_DELETETABLE, drDrop, RunWithUnopenedCursor<DeleteTable>},
+    {REQUEST_RENAMETABLE, drRename, RunWithUnopenedCursor<RenameTable>},
     {REQUEST_EMPTYTABLE, drDelete, RunOnOpenTable<EmptyTable>},
     {REQUEST_COPYTABLE, drCreate, RunOnOpenTable<CopyTable>},
     {REQUEST_LOADFROMSTREAM, drInsert, RunOnOpenTable<LoadFromStream>},
