@@ -158,8 +158,8 @@ void TZNGroupbox::SetHighlightHeader(bool highlight) {
     Header->update();
 }
 
-void TZNGroupbox::SetHasWhiteGround(bool optionPanel) {
-    optionPanel_ = optionPanel;
+void TZNGroupbox::SetHasWhiteGround(bool isWhite) {
+    optionPanel_ = isWhite;
     Header->WithFrame = HasFrame();
     Header->update();
     update();

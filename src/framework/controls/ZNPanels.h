@@ -57,7 +57,7 @@ public:
 
     void SetShowOpenButton(bool show); // without the button, the box is always open
     void SetHighlightHeader(bool highlight);
-    void SetHasWhiteGround(bool optionPanel); // white; has a frame only if it can be closed
+    void SetHasWhiteGround(bool isWhite); // white; has a frame only if it can be closed
 
 protected:
     void UpdateSizeLimits() override;
