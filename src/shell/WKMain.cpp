@@ -231,8 +231,8 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
     SaveOpenWindows();
-    // Activates another window. Otherwise the system would activate the main window, and Alt+F4
-    // would then end the program.
+    // If the closing window was active, activates another one. Otherwise the system would activate
+    // the main window, and a second Alt+F4 would end the program.
     const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
         return f->isVisible() && !f->isMinimized();
     });

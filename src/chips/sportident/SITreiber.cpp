@@ -483,9 +483,9 @@ void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// Requests the punches that were lost between the last received punch and `address`. Begins at
-// lastAddress, the address that the station reported with the last received punch. Some stations
-// report the address of the next record instead, so a lost punch may be stored at lastAddress.
+// Requests the punches before `address` that were lost since the last received punch. Begins at
+// lastAddress, which the station reported with the last received punch. This is the address of that
+// punch or, with some stations, of the record after it, which may be a lost punch.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

@@ -16,7 +16,7 @@ struct TKarteiValueType {
     int DataDecimals = 0; // of BCD
 };
 
-// Converts the value in place. The buffer must have room for the old and the new value;
+// Converts the value in place. The buffer must have room for the larger of the old and new values;
 // ValueBufferSize is enough for any text. If the target type can't represent the value, returns
 // false and stores zeros, or 30 December 1899 if a text is no date or timestamp.
 bool ConvertDataValue(const TKarteiValueType& source, void* buffer, const TKarteiValueType& target,

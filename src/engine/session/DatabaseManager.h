@@ -116,7 +116,7 @@ public:
 
     struct TCreateMode {
         bool Temporary = false;
-        bool DeleteOnClose = false; // deletes a temporary table after its first use
+        bool DeleteOnClose = false; // deletes a temporary table when its first user closes it
         bool ResultSet = false;
     };
     // Creates or replaces a table. It is open exclusively for its first user, who must close it.

@@ -11,8 +11,8 @@
 //     void CloseQuery(bool& canClose) override { Tickets.AskAndPrintOrDiscard(canClose); }
 //     … Tickets.Add(idNr, laeufer); Tickets.PrintDueSheets();   // after each result
 //
-// A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
-// have the record when the ticket is printed.
+// A ticket belongs to a person, not to a table record: on a leg with extra runners, the record may
+// contain another runner by the time the ticket is printed.
 //
 // Each sheet is a print job. Its tickets leave the queue when the printer has accepted the sheet.
 // Another thread sends the sheets, so that the window stays usable if the print service doesn't

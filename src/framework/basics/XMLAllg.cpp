@@ -235,8 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Keeps an error for Finalize() to throw. The scanner would take an exception from here for an
-// error in the document.
+// Doesn't throw, but keeps an error for Finalize() to throw: the scanner would report an exception
+// as an error in the document.
 void TXMLImport::FlushLinesToTempfile() {
     QFile file(PathAsOnDisk(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;

@@ -17,8 +17,8 @@ public:
     // Extensions begin with their dot; ".*" allows any. A single extension is appended to a name
     // that lacks it. If there are several, the name must have one of them.
     //
-    // Without showAll, the list omits numbered copies, and a selected name loses its time stamp.
-    // This is for callers that number or stamp their files.
+    // Pass false for `showAll` if the caller adds a number or time stamp to the name itself. Then
+    // the list omits numbered copies, and the time stamp is removed from the selected name.
     bool SelectFile(QString& fileName, const QStringList& extensions, bool showAll);
 
     TZNSplitter* VerzSplitter;

@@ -65,7 +65,7 @@ public:
 
     // --- Moving: only through records that index, range and filter show ---
 
-    // Both return false if no record is shown, and leave `record` as it is.
+    // If no record passes range and filter, both return false and leave `record` unchanged.
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
     // A negative distance moves back. Returns the number of records moved, never negative. From a

@@ -332,8 +332,8 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
 }
 
 // Stores the runner's card number from the list. Keeps the stored card in two cases:
-// - The stored card is rented. But a list that this program has exported can replace the card by
-//   another rented one, or give it to a teammate.
+// - The stored card is rented. Exception: a list exported by this program can give the runner
+//   another rented card, or give the stored card to a teammate.
 // - The stored card was read, and another program has written the list. The runner may have started
 //   with the stored card.
 void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
