@@ -55,7 +55,7 @@ bool TFolderAnswer::StartThread() {
 // Tests whether the folder's server answers. If the folder was silent, repeats the test until the
 // server answers, and then runs the pending work.
 void TFolderAnswer::PollAndRunPendingWork() {
-    bool isReached = IsStorageAnswering(FFolder);
+    bool isReached = WaitForStorageAnswer(FFolder);
     std::unique_lock lock(FSection);
     while (FIsSilent && (!isReached || !FPendingWork.empty())) {
         const auto pendingWork =
@@ -63,7 +63,7 @@ void TFolderAnswer::PollAndRunPendingWork() {
         lock.unlock();
         for (const auto& work : pendingWork) work();
         if (!isReached) std::this_thread::sleep_for(RetryTime);
-        isReached = IsStorageAnswering(FFolder);
+        isReached = WaitForStorageAnswer(FFolder);
         lock.lock();
     }
     if (std::exchange(FIsSilent, false)) --silentFolders;

@@ -15,5 +15,5 @@ std::uint32_t SystemThreadID(); // of the calling thread
 std::int64_t SystemUptime();
 // Returns whether the folder's disk or server answers, even if the folder doesn't exist. Bypasses
 // the system's caches, so the call may take minutes.
-bool IsStorageAnswering(const std::string& folder);
+bool WaitForStorageAnswer(const std::string& folder);
 void YieldThread(); // lets other threads run; for loops that wait

@@ -43,7 +43,7 @@ std::int64_t SystemUptime() {
     return std::int64_t(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
 }
 
-bool IsStorageAnswering(const std::string& folder) {
+bool WaitForStorageAnswer(const std::string& folder) {
     struct statx info;
     const char* const name = folder.empty() ? "." : folder.c_str();
     return statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0 ||

@@ -44,7 +44,7 @@ std::int64_t SystemUptime() {
 // Tests whether the drive or server answers, by looking for a file that doesn't exist. Each call
 // uses a new file name, since Windows caches which files are missing. A fixed disk always counts as
 // answering, even if it has to spin up first.
-bool IsStorageAnswering(const std::string& folder) {
+bool WaitForStorageAnswer(const std::string& folder) {
     const std::u16string root = Utf8ToUnicode(folder.substr(0, 2) + '\\');
     if (GetDriveTypeW(std::wstring(root.begin(), root.end()).c_str()) == DRIVE_FIXED) return true;
     static std::atomic<std::uint64_t> number = GetTickCount64();

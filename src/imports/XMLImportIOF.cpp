@@ -110,7 +110,7 @@ void TXMLImportIOF::CorrectOrisClub() {
 
 // --- A club in IOF XML 3.0 ---
 
-void TXMLImportIOF::SelectClubAdresse(int adrNr) {
+void TXMLImportIOF::SetAdresseBeingRead(int adrNr) {
     club_.AdrNr = adrNr;
     adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &ignoredAdresse_;
 }
@@ -129,11 +129,11 @@ TXMLImportIOF::TChild TXMLImportIOF::ReadOrganisationChild(const TTag& tag) {
         return TElement();
     }
     if (tag.Is("Address")) {
-        SelectClubAdresse(club_.AdrNr + 1);
+        SetAdresseBeingRead(club_.AdrNr + 1);
         return TElement{&TXMLImportIOF::ReadAddressChild};
     }
     if (tag.Is("Contact")) {
-        SelectClubAdresse(std::max(club_.AdrNr, 1));
+        SetAdresseBeingRead(std::max(club_.AdrNr, 1));
         return ReadContact(tag);
     }
     return {};
@@ -145,7 +145,7 @@ TXMLImportIOF::TChild TXMLImportIOF::ReadOrganisationExtension(const TTag& tag) 
 
 TXMLImportIOF::TChild TXMLImportIOF::ReadRoleChild(const TTag& tag) {
     if (!tag.Is("Person")) return {};
-    SelectClubAdresse(club_.AdrNr + 1);
+    SetAdresseBeingRead(club_.AdrNr + 1);
     return TElement{&TXMLImportIOF::ReadRolePersonChild};
 }
 
@@ -181,7 +181,7 @@ TXMLImportIOF::TElement TXMLImportIOF::ReadContact(const TTag& tag) {
 
 void TXMLImportIOF::BeginClubAdresseV2() {
     const int next = club_.AdrNr + 1;
-    SelectClubAdresse(KeepsLastContact ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
+    SetAdresseBeingRead(KeepsLastContact ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
     *adresse_ = {};
 }
 
@@ -198,7 +198,7 @@ TXMLImportIOF::TChild TXMLImportIOF::ReadClubChild(const TTag& tag) {
         return TElement{&TXMLImportIOF::ReadContactChild};
     }
     if (tag.Is("Address")) BeginClubAdresseV2();
-    if (tag.Is("Tele")) SelectClubAdresse(std::max(club_.AdrNr, 1));
+    if (tag.Is("Tele")) SetAdresseBeingRead(std::max(club_.AdrNr, 1));
     return ReadAddressOrTele(tag);
 }
 

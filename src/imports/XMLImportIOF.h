@@ -108,7 +108,7 @@ protected:
 private:
     void BeginDocument(const TTag& root);
     void ReadClubNation(const TTag& tag);
-    void SelectClubAdresse(int adrNr);
+    void SetAdresseBeingRead(int adrNr);
     void BeginClubAdresseV2();
     TChild ReadOrganisationExtension(const TTag& tag);
     TChild ReadRoleChild(const TTag& tag);

@@ -40,7 +40,7 @@ public:
 
     // Returns the unused width: the rest of the page, and columns that are mostly empty.
     double RoomOf(int zTyp) const {
-        const TRptLabelListe& liste = Report.GetLabelListe(zTyp);
+        const TRptLabelListe& liste = Report.ColumnsOfLineType(zTyp);
         std::vector<int> used(liste.Count());
         int lines = 0;
         for (const TReportZeile& zeile : Report.ZeilenListe) {
@@ -118,7 +118,7 @@ protected:
             QStringList fields = zeile.Zeilentext.split('\t');
             for (QString& field : fields) ParseRptFontStyle(field);
             CheckTexts(canvas, canvas.LayOutLine(zeile, canvas.Width), fields,
-                       report.GetLabelListe(zeile.zTyp), room->second, false);
+                       report.ColumnsOfLineType(zeile.zTyp), room->second, false);
         }
     }
 

@@ -80,7 +80,7 @@ protected:
         for (const TReportZeile& zeile : list->ReportWriter.ZeilenListe) {
             if (zeile.zTyp == ztLog) lines += zeile.Zeilentext;
             if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
-            const TRptLabelListe& columns = list->ReportWriter.GetLabelListe(zeile.zTyp);
+            const TRptLabelListe& columns = list->ReportWriter.ColumnsOfLineType(zeile.zTyp);
             const QStringList cells = zeile.Zeilentext.split('\t');
             QStringList shown;
             for (int i = 0; i < columns.Count(); ++i) {

@@ -49,7 +49,8 @@ protected:
             if (layout > 0 && zeile.zTyp != ztListe + layout) continue;
             const QStringList fields = zeile.Zeilentext.split('\t');
             QStringList texts;
-            for (int column : ShownColumnsInOrder(window->ReportWriter.GetLabelListe(zeile.zTyp))) {
+            for (int column :
+                 ShownColumnsInOrder(window->ReportWriter.ColumnsOfLineType(zeile.zTyp))) {
                 texts += TrimField(fields.value(column));
             }
             lines += texts.join(' ').simplified();

@@ -166,7 +166,7 @@ private:
     void Judge(int idNr, int ncKen) {
         db_.LocateOrThrow(idNr);
         StoreRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
-                          {.NCKen = RememberAndComputeNCKen(db_, {.NCKen = ncKen})});
+                          {.NCKen = StoreManualAndComputeNCKen(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {

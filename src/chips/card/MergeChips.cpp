@@ -38,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
 }
 
 // The current runner must belong to a team for additional cards.
-void AssignSecondChipNrToBckRunner(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
+void AssignChipNrInZusatzChipTeam(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
         SetMergeText(db.TeilnSt,
@@ -100,7 +100,7 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
     if (LocateRunnerAndTeam(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr),
                             QVariantList{mergedStIdNr, lNr})) {
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
-        AssignSecondChipNrToBckRunner(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
+        AssignChipNrInZusatzChipTeam(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
         if (parkedIdNr != second.IdNr) {
             if (second.IdNr != main.IdNr) DeleteCardAndChipNrOrReserve(db, second);
             second.IdNr = parkedIdNr;

@@ -67,7 +67,7 @@ void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs) {
             dbs.KatDB.Edit();
             bahnNr.Clear();
         }
-        dbs.KatDB.FinishEditing();
+        dbs.KatDB.PostPendingEdit();
     }
 }
 

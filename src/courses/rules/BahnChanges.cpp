@@ -56,7 +56,7 @@ void ReplaceBahnInKats(TDataSet& katDB, int from, int to) {
             katDB.Edit();
             bahnNr.SetValue(to);
         }
-        katDB.FinishEditing();
+        katDB.PostPendingEdit();
     }
 }
 

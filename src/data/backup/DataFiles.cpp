@@ -31,8 +31,8 @@ static bool IsLeftover(const QFileInfo& file) {
     const QString suffix = file.suffix().toLower();
     return suffix == "srt" || file.fileName().contains(newFile) ||
            (TableParts.contains(suffix.section('~', 0, 0)) &&
-            (kartei::IsReplacementName(suffix.toStdString()) ||
-             kartei::IsReplacementName(file.completeBaseName().toStdString())));
+            (kartei::IsTemporaryTableName(suffix.toStdString()) ||
+             kartei::IsTemporaryTableName(file.completeBaseName().toStdString())));
 }
 
 QStringList PermanentFiles(const QString& verz) {

@@ -403,7 +403,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.StoreValues(fields, values);
     SetResultAndUpdateLaterLegs(teams, katDB, lNr, {ziel, result[1].toInt()});
-    teams.FinishEditing();
+    teams.PostPendingEdit();
     // The leg's regular record gets the extra runner's read card. If he has none, deletes the
     // record's old card.
     if (!CopyCardOverExisting(cards, xtra, runner) && former) DeleteCard(cards, runner);

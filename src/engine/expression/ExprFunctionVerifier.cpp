@@ -82,35 +82,35 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
     case eoCUSTOMFUNC:
         return VerifyCustomFunction(token, options);
     case eoCASE:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         return token.CopyTypeFrom(*arguments[1]);
     case eoCASEOPTION:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         for (const auto& argument : arguments) {
             CheckFamily(*argument, tfBoolean, options.AllowUnknownTypes);
         }
         return;
     case eoCASERESULT:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         return SetTypeFromArguments(token, 0, "CASE..THEN", options);
     case eoIF:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         CheckFamily(*arguments[0], tfBoolean, options.AllowUnknownTypes);
         return SetTypeFromArguments(token, 1, "IF", options);
     case eoIFNULL:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         return SetTypeFromArguments(token, 1, "IFNULL", options);
     case eoCOALESCE:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         return SetTypeFromArguments(token, 0, "COALESCE", options);
     case eoNULLIF:
         arguments.resize(2); // removes the argument that an earlier verification added
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         SetTypeFromArguments(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
         return arguments[2]->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
     case eoMOD:
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         CheckAndConvertOperands(eoMOD, *arguments[0], *arguments[1], options);
         return SetBinaryResultType(token, *arguments[0], *arguments[1]);
     default:
@@ -123,7 +123,7 @@ void TKarteiExprVerifier::VerifySimpleFunction(TKarteiExprToken& token, const TO
         std::find_if(std::begin(functionRules), std::end(functionRules),
                      [&](const auto& row) { return row.Operators.Contains(token.TokenOperator); });
     if (rule == std::end(functionRules)) return; // keeps the type that the parser gave it
-    VerifyArguments(token, options);
+    VerifyEachArgument(token, options);
     auto& arguments = token.ArgumentExpTokens;
     for (std::size_t i = 0; i < arguments.size() && rule->Arguments[i]; ++i) {
         VerifyFunctionArgument(*arguments[i], rule->Arguments[i], options);
@@ -185,7 +185,7 @@ void TKarteiExprVerifier::TryConvertToDateTime(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOptions& options) {
-    VerifyArguments(token, options);
+    VerifyEachArgument(token, options);
     const TKarteiExprToken& value = *token.ArgumentExpTokens[0];
     const auto setResult = [&](int type) { token.SetType(type, subNone, MaxDataSize(type, 0)); };
     switch (token.TokenOperator) {

@@ -72,7 +72,7 @@ void TKarteiExprVerifier::Verify(TKarteiExprTokenPtr& token, TKarteiExprToken* u
     }
 }
 
-void TKarteiExprVerifier::VerifyArguments(TKarteiExprToken& token, const TOptions& options) {
+void TKarteiExprVerifier::VerifyEachArgument(TKarteiExprToken& token, const TOptions& options) {
     for (auto& argument : token.ArgumentExpTokens) Verify(argument, &token, options);
 }
 
@@ -114,7 +114,7 @@ void TKarteiExprVerifier::SetBinaryResultType(TKarteiExprToken& token, const TKa
 void TKarteiExprVerifier::VerifyPredicate(TKarteiExprToken& token, const TOptions& options) {
     auto& arguments = token.ArgumentExpTokens;
     if (token.TokenOperator == eoLIKE || token.TokenOperator == eoNOTLIKE) {
-        VerifyArguments(token, options);
+        VerifyEachArgument(token, options);
         if (options.SetupParameters) CheckBinaryParamTypes(*arguments[0], *arguments[1]);
         for (const auto& argument : arguments) {
             CheckFamily(*argument, tfString, options.AllowUnknownTypes);

@@ -66,7 +66,7 @@ private:
     };
 
     void Verify(TKarteiExprTokenPtr& token, TKarteiExprToken* upper, const TOptions& options);
-    void VerifyArguments(TKarteiExprToken& token, const TOptions& options);
+    void VerifyEachArgument(TKarteiExprToken& token, const TOptions& options);
     void VerifyUnary(TKarteiExprToken& token, const TOptions& options);
     void VerifyBinary(TKarteiExprToken& token, const TOptions& options);
     void VerifyPredicate(TKarteiExprToken& token, const TOptions& options);

@@ -63,7 +63,8 @@ TKarteiBytes ReadUncompressedPiece(TKarteiEngineFile& source, std::int64_t rest)
     return piece;
 }
 
-TKarteiBytes ReadCompressedPiece(TKarteiEngineFile& source, const TKarteiCompression& compression) {
+TKarteiBytes ReadAndDecompressPiece(TKarteiEngineFile& source,
+                                    const TKarteiCompression& compression) {
     std::int32_t length = 0;
     source.Read(&length, sizeof length);
     if (length < 1 || length > MaxChunkSize) Refuse(source, KARTEI_READERR);
@@ -100,7 +101,7 @@ void ForEachEmbeddedPiece(TKarteiEngineFile& source, std::int64_t totalBytes,
                           const TKarteiCompression& compression, TUse use) {
     const bool compressed = SkipCompressionMarker(source);
     for (std::int64_t done = 0; done < totalBytes;) {
-        const TKarteiBytes piece = compressed ? ReadCompressedPiece(source, compression)
+        const TKarteiBytes piece = compressed ? ReadAndDecompressPiece(source, compression)
                                               : ReadUncompressedPiece(source, totalBytes - done);
         done += static_cast<std::int64_t>(piece.size());
         if (done > totalBytes) Refuse(source, KARTEI_READERR);
@@ -162,7 +163,7 @@ void TKarteiEngineFile::CopyFromFile(const std::string& fromName,
     const bool compressed = SkipCompressionMarker(source);
     Seek(0);
     while (source.GetPos() < size) {
-        WriteBytes(*this, compressed ? ReadCompressedPiece(source, FRegistry.Compression)
+        WriteBytes(*this, compressed ? ReadAndDecompressPiece(source, FRegistry.Compression)
                                      : ReadUncompressedPiece(source, size - source.GetPos()));
         progress.Reached(source.GetPos(), size);
     }

@@ -91,12 +91,12 @@ std::string RandomDigits() {
     return std::to_string(std::uniform_int_distribution(first, 10 * first - 1)(random));
 }
 
-std::string ReplacementName(std::string_view tableName, std::size_t maxLength) {
+std::string TemporaryTableName(std::string_view tableName, std::size_t maxLength) {
     const std::string suffix = "~" + RandomDigits();
     return std::string(tableName.substr(0, maxLength - suffix.size())) + suffix;
 }
 
-bool IsReplacementName(std::string_view tableName) {
+bool IsTemporaryTableName(std::string_view tableName) {
     const std::size_t mark = tableName.find_last_not_of("0123456789");
     return mark != std::string_view::npos && mark + 1 < tableName.size() && tableName[mark] == '~';
 }

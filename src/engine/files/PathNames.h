@@ -28,8 +28,8 @@ bool IsMemoryDatabase(std::string_view name);
 // file.
 std::string RandomDigits();
 // Returns a name for a new table that will replace another one. It ends with "~" and a number.
-std::string ReplacementName(std::string_view tableName, std::size_t maxLength);
-bool IsReplacementName(std::string_view tableName);
+std::string TemporaryTableName(std::string_view tableName, std::size_t maxLength);
+bool IsTemporaryTableName(std::string_view tableName);
 
 // Returns a key that is the same for all spellings of a file's name.
 std::string FileNameKey(std::string_view name);

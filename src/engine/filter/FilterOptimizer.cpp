@@ -40,7 +40,8 @@ private:
         // Adds the free space in the index pages. Compressed pages have less of it.
         return keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
     }
-    void DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const;
+    void GiveUpIndexIfReadingIsCheaper(TKarteiExprToken& token,
+                                       const TKarteiExprToken& cheaper) const;
 
     TKarteiCursor& FCursor;
     const bool FCalculateCosts;
@@ -71,9 +72,9 @@ void TRating::RateAnd(TKarteiExprToken& token) const {
     if (FCalculateCosts) {
         const bool isSame = left.OptimizeCost == right.OptimizeCost;
         if (left.OptimizeCost < right.OptimizeCost)
-            DemoteIfDearer(right, left);
+            GiveUpIndexIfReadingIsCheaper(right, left);
         else if (!isSame)
-            DemoteIfDearer(left, right);
+            GiveUpIndexIfReadingIsCheaper(left, right);
         token.OptimizeCount = std::min(left.OptimizeCount, right.OptimizeCount);
         token.OptimizeCost = left.OptimizeCost + (isSame ? 0 : right.OptimizeCost);
     }
@@ -81,7 +82,8 @@ void TRating::RateAnd(TKarteiExprToken& token) const {
 }
 
 // Gives up the index of `token` if reading the records that `cheaper` finds costs less.
-void TRating::DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const {
+void TRating::GiveUpIndexIfReadingIsCheaper(TKarteiExprToken& token,
+                                            const TKarteiExprToken& cheaper) const {
     const std::int64_t cost = CostOfRecords(cheaper.OptimizeCount);
     if (cost >= token.OptimizeCost) return;
     token.OptimizeLevel = olNone;

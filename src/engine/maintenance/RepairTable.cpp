@@ -128,7 +128,7 @@ void UpgradeTable(TKarteiCursor& cursor) {
 
     const std::string work = "Upgrade of table " + name + " to version " + version;
     log(work + " started at " + LogTimeText());
-    const auto convert = [&](const TKarteiCursor& copy) { upgrade.WriteFiles(copy); };
+    const auto convert = [&](const TKarteiCursor& copy) { upgrade.ConvertInto(copy); };
     const auto replace = [&](TKarteiNewTable& newTable, bool) {
         TKarteiCursor& copy = newTable.Cursor();
         copy.CloseCursor();

@@ -88,7 +88,7 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
     std::vector<std::string> tables =
         ListFilePaths(database.Directory() + "*" + database.Engine().DataExtension);
     std::erase_if(tables, [](const std::string& path) {
-        return IsReplacementName(ExtractFileBaseName(path));
+        return IsTemporaryTableName(ExtractFileBaseName(path));
     });
     tables.resize(std::min<std::size_t>(tables.size(), 1)); // each file takes time
     return tables;
@@ -186,7 +186,7 @@ void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps
 } // namespace
 
 std::string UnusedTableName(const std::string& tableName) {
-    return ReplacementName(tableName, MaxNameLength);
+    return TemporaryTableName(tableName, MaxNameLength);
 }
 
 std::string UnusedFileName(const std::string& fileName) {

@@ -34,7 +34,7 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
     FOldHeader = ReadOldDataHeader(FOldData);
 }
 
-void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
+void TKarteiTableUpgrade::ConvertInto(const TKarteiCursor& newTable) {
     CheckNotEncrypted(FOldHeader, FOldTable.ProperTableName(), FOldTable.ProperDatabaseName());
     TKarteiEngineManager& engine = FOldTable.Engine();
     FHeader = ConvertDataHeader(FOldHeader);

@@ -12,12 +12,12 @@ namespace kartei {
 
 class TKarteiTableUpgrade {
 public:
-    // Pass closed cursors here and to WriteFiles(). They only specify the tables.
+    // Pass closed cursors here and to ConvertInto(). They only specify the tables.
     TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiLogEvent onLog,
                         TKarteiSteppedProgressEvent onSteppedProgress);
 
     int VersionNum() const { return FOldHeader.VersionNum; }
-    void WriteFiles(const TKarteiCursor& newTable); // only for older versions
+    void ConvertInto(const TKarteiCursor& newTable); // only for older versions
     void Close() { FOldData.CloseFile(); }
 
 private:

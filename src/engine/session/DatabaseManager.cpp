@@ -119,7 +119,7 @@ std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
         names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
                                             false, false);
     });
-    std::erase_if(names, IsReplacementName);
+    std::erase_if(names, IsTemporaryTableName);
     std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
     return names;
 }

@@ -19,7 +19,7 @@ std::vector<std::string> FindNumberedFiles(const std::string& begin, const std::
     std::vector<std::string> found;
     for (const std::string& path : ListFilePaths(begin + "~*" + end)) {
         const std::string stem = path.substr(0, path.size() - end.size());
-        if (stem.find('~', begin.size() + 1) == std::string::npos && IsReplacementName(stem))
+        if (stem.find('~', begin.size() + 1) == std::string::npos && IsTemporaryTableName(stem))
             found.push_back(path);
     }
     return found;

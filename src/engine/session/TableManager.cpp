@@ -51,7 +51,7 @@ bool TKarteiTableManager::StrictChangeDetection() const {
 // A table that will replace another one is flushed only once, just before the replacement.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
-           !IsReplacementName(FTableName);
+           !IsTemporaryTableName(FTableName);
 }
 
 void TKarteiTableManager::Raise(TKarteiErrorCode errorCode) const {

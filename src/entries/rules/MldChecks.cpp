@@ -293,8 +293,8 @@ bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB) {
            HasRecord(teilnDB, Teiln::KatNr, FieldValueOrMinusOne(katDB, Kat::KatNr));
 }
 
-void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                      const TUrWKDaten& wk) {
+void ConfirmAdjustTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                        const TUrWKDaten& wk) {
     bool isLess = FieldValueOrMinusOne(katDB, Kat::AnzL) < FormerNr(katDB, Kat::AnzL);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));

@@ -59,8 +59,8 @@ void CheckConfirmAndCompleteXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns whether the class gets more or fewer legs or extra runners, and has teams.
 bool MustAdjustTeams(const TDataSet& katDB, const TKarteiTable& teilnDB);
 // Asks whether to add and delete runners in the teams of the class, since its legs have changed.
-void ConfirmLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                      const TUrWKDaten& wk);
+void ConfirmAdjustTeams(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                        const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns the teams'
 // new fees. Teams that have paid keep theirs.
 TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,

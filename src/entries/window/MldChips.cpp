@@ -274,7 +274,7 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
     if (!fromStart && FocusChipInTeam(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
     const QSet<int> teams = TeamsWithChip(TeilnStDB, chipNr);
     const auto goTo = [&](TGridRecord team) {
-        if (team == TGridRecord::None || !IsTeamSearchedForChip(team, chipNr) ||
+        if (team == TGridRecord::None || !IsTeamInChipSearch(team, chipNr) ||
             !teams.contains(tvWorkGridDB->Value(team, Teiln::IdNr).toInt())) {
             return false;
         }
@@ -294,12 +294,12 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
 
 // Returns whether a search for chipNr includes the team. A search for runners without a card (Null)
 // skips vacant places.
-bool TQVMldTeilnehmerForm::IsTeamSearchedForChip(TGridRecord team, const QVariant& chipNr) const {
+bool TQVMldTeilnehmerForm::IsTeamInChipSearch(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }
 
 bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
-    if (BottomPanel->isHidden() || !IsTeamSearchedForChip(tvWorkGridDB->FocusedRecord(), chipNr))
+    if (BottomPanel->isHidden() || !IsTeamInChipSearch(tvWorkGridDB->FocusedRecord(), chipNr))
         return false;
     // firstRow is -1 if no runner is focused.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {

@@ -59,7 +59,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
     AddMenuItem(mnTeilnSt, "miOptimizeTeilnSt", "Optimieren", "Spaltenbreiten optimieren",
                 {buttons, 15}, [this] { tvTeilnSt->ApplyBestFit(); });
     AddMenuItem(mnTeilnSt, "miRestoreTeilnSt", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
-                {buttons, 4}, [this] { RestoreTeilnStLayout(); });
+                {buttons, 4}, [this] { RestoreDefaultTeilnStLayout(); });
     miAdresse =
         AddMenuItem<TMenuToggle>(mnTeilnSt, "miAdresse", "Adresse", "Adresse",
                                  {ImageModul().imlWorkMld, 6}, [this] { miAdresseClick(); });
@@ -125,7 +125,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
 }
 
-void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {
+void TQVMldTeilnehmerForm::RestoreDefaultTeilnStLayout() {
     RestoreOrgDetailLayout();
     spAdresse->SetOpenedSize(spAdresse->MinOpenedSize());
 }

@@ -179,7 +179,7 @@ void TQVMldTeilnehmerForm::ConfirmKatAndUpdateTeams() {
     spKatTyp->Check();
     CheckConfirmAndCompleteXtra(check, KlKatDB);
     const bool changesLaeufer = MustAdjustTeams(KlKatDB, WorkDB);
-    if (changesLaeufer) ConfirmLegChange(check, KlKatDB, WorkDB, *AktWK());
+    if (changesLaeufer) ConfirmAdjustTeams(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
@@ -385,7 +385,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
 
 // WorkDB.Delete() would delete only the team, not its runners.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
-    WorkDB.FinishEditing();
+    WorkDB.PostPendingEdit();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     ConfirmDeletionOrAbort(WorkDB);
@@ -396,7 +396,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
 }
 
 void TQVMldTeilnehmerForm::ConfirmAndDeleteKat() {
-    KlKatDB.FinishEditing();
+    KlKatDB.PostPendingEdit();
     ConfirmDeletionOrAbort(KlKatDB);
     try {
         DeleteKatAndFunkposten(KlKatDB);
@@ -410,7 +410,7 @@ void TQVMldTeilnehmerForm::ConfirmAndDeleteKat() {
 }
 
 void TQVMldTeilnehmerForm::ConfirmAndDeleteClub() {
-    ClClubDB.FinishEditing();
+    ClClubDB.PostPendingEdit();
     ConfirmDeletionOrAbort(ClClubDB);
     DeleteWithAdressenOrAbort(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);

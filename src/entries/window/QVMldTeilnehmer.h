@@ -235,7 +235,7 @@ protected:
     TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
-    void RestoreTeilnStLayout();
+    void RestoreDefaultTeilnStLayout();
     // Commits typed input before the archive or card reader fills in the focused runner. Returns
     // false if the input is invalid or no runner is focused.
     bool PrepareToFillLaeufer();
@@ -342,7 +342,7 @@ protected:
     // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches all
     // teams if `fromStart`, otherwise from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
-    bool IsTeamSearchedForChip(TGridRecord team, const QVariant& chipNr) const;
+    bool IsTeamInChipSearch(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 

@@ -193,7 +193,7 @@ int CorrectCardAndGetRunnerIdNr(TCardTables& db, const TChipSatz& seen,
         card.ManuellZeit = QDateTime::currentDateTime();
         card.WriteToDB(db.Chip, false);
     }
-    result.NCKen = RememberAndComputeNCKen(db, result);
+    result.NCKen = StoreManualAndComputeNCKen(db, result);
     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);

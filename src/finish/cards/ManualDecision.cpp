@@ -50,7 +50,7 @@ TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     return decision;
 }
 
-int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
+int StoreManualAndComputeNCKen(TCardTables& db, const TLegResult& change) {
     const TWKZeit stored = db.Ziel();
     const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
     const bool hasStarted = isAbsent && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
@@ -72,13 +72,13 @@ int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
         .value_or(ofCard);
 }
 
-TLegResult RememberAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                               TLegResult change) {
+TLegResult StoreManualAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                  TLegResult change) {
     const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (isThere) change.NCKen = RememberAndComputeNCKen(db, change);
+    if (isThere) change.NCKen = StoreManualAndComputeNCKen(db, change);
     return change;
 }
 

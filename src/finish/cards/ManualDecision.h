@@ -37,11 +37,11 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // Call this when people set the current runner's result code or change his finish (Zeit::Keine
 // deletes it). Returns his new result code, which the caller must store. Remembers the code set by
 // people, unless the card gives the same.
-int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
-// Calls RememberAndComputeNCKen() for teilnStDB's current runner, and returns `change` with the new
-// result code. Opens its own tables in the caller's transaction.
-TLegResult RememberAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                               TLegResult change);
+int StoreManualAndComputeNCKen(TCardTables& db, const TLegResult& change);
+// Calls StoreManualAndComputeNCKen() for teilnStDB's current runner, and returns `change` with the
+// new result code. Opens its own tables in the caller's transaction.
+TLegResult StoreManualAndAddNCKen(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                  TLegResult change);
 
 // Returns whether the card was only tried out at the reader, not read after a run:
 //

@@ -113,7 +113,7 @@ std::vector<int> SetNotStartedAndListSkipped(TCardTables& db, std::span<const in
             if (isNotStarted) StoreCorrectedResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
                 StoreCorrectedResult(
-                    db, {.NCKen = RememberAndComputeNCKen(db, {.NCKen = Wertung::OK})});
+                    db, {.NCKen = StoreManualAndComputeNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

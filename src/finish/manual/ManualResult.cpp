@@ -32,7 +32,7 @@ void MarkLaterLegsNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSe
         if (std::ranges::count_if(entered, isOfLeg) > 1) break;
         SetResultAndUpdateLaterLegs(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
-    teams.FinishEditing();
+    teams.PostPendingEdit();
 }
 
 } // namespace
@@ -59,7 +59,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
-        result = RememberAndAddNCKen(teams, runners, result);
+        result = StoreManualAndAddNCKen(teams, runners, result);
     }
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {

@@ -164,7 +164,7 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
 
     const int leg = GetTeilnStLNr(TeilnStDB);
     const TRaceLegs legs = ReadLegsOfTeam(TeilnDB, KatDB);
-    WriteAffectedRunners(legs, leg);
+    LogAffectedRunners(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt;
     if (ZielWithNCKen(neu) != TRaceZeit()) doubt = StartAtHandoverWarning(legs, leg, neu.Ziel);
@@ -201,7 +201,7 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
 }
 
 // Lists the other runners whom the typed result affects, e.g. those who can't start any more.
-void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, int leg) {
+void TQVZielZeitnahmeManuellForm::LogAffectedRunners(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
     if (gewertet != formerCountingRunner_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);

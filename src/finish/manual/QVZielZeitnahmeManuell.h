@@ -34,7 +34,7 @@ private:
     void ConfirmTimeOfDay(const TManualResult& typed); // aborts if it was a running time
     void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
-    void WriteAffectedRunners(const TRaceLegs& legs, int leg);
+    void LogAffectedRunners(const TRaceLegs& legs, int leg);
     QString NameOnLeg(int leg); // of the runner who counts on this leg
     void PrintDueTicketSheets();
 

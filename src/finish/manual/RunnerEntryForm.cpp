@@ -41,7 +41,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
     fld_Ziel->setToolTip(DeletionHint);
 
-    fld_StartNr->OnExit = [this] { HandleStartNrExit(); };
+    fld_StartNr->OnExit = [this] { ConfirmOrClearFormerValues(); };
     OnEnterKey(fld_StartNr, [this] { FocusEdit(fld_LNr); });
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? FocusEdit(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
@@ -83,7 +83,7 @@ QString TRunnerEntryForm::TypedValuesText(const QVariant& startNr) const {
 
 // Handles values that were typed for another bib number. If Save() has refused them, discards them.
 // Otherwise asks whether they belong to the new number.
-void TRunnerEntryForm::HandleStartNrExit() {
+void TRunnerEntryForm::ConfirmOrClearFormerValues() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
     const QString entry = TypedValuesText(former);

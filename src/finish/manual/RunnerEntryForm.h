@@ -74,7 +74,7 @@ protected:
     TShownTimeSettings Settings;
 
 private:
-    void HandleStartNrExit();
+    void ConfirmOrClearFormerValues();
     QString TypedValuesText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;

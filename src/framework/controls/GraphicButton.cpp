@@ -66,7 +66,7 @@ QSize TZNGraphicButton::sizeHint() const {
     return {width + 2 * SideMargin, std::max(25, height + 4)};
 }
 
-TZNState TZNGraphicButton::State() const {
+TZNState TZNGraphicButton::LookState() const {
     if (!isEnabled()) return csDisabled;
     if (isDown()) return csPressed;
     if (underMouse()) return csHot;
@@ -81,7 +81,7 @@ void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
 
 void TZNGraphicButton::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
-    const TZNState state = State();
+    const TZNState state = LookState();
     DrawBackground(canvas, state);
     DrawContent(canvas, rect().adjusted(SideMargin, 1, -SideMargin, -1), state);
 }

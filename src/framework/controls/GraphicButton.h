@@ -38,7 +38,7 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    virtual TZNState State() const;
+    virtual TZNState LookState() const;
     void MouseDoubleClickEvent(QMouseEvent* e) override;
     void PaintEvent(QPaintEvent* e) override;
     virtual void DrawBackground(QPainter& canvas, TZNState state);

@@ -50,8 +50,8 @@ void TZNMenuItem::Click() {
     TZNButton::Click();
 }
 
-TZNState TZNMenuItem::State() const {
-    const TZNState focused = TZNButton::State();
+TZNState TZNMenuItem::LookState() const {
+    const TZNState focused = TZNButton::LookState();
     // An item with the keyboard focus looks as if the mouse were over it.
     const TZNState state = focused == csFocused ? csHot : focused;
     if (!subMenu_ || state == csDisabled) return state;

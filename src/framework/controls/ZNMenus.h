@@ -28,7 +28,7 @@ public:
     void Click() override;
 
 protected:
-    TZNState State() const override;
+    TZNState LookState() const override;
     void KeyPressEvent(QKeyEvent* e) override;
 
 private:

@@ -30,8 +30,8 @@ public:
     }
 
 protected:
-    TZNState State() const override {
-        const TZNState state = TZNGraphicButton::State();
+    TZNState LookState() const override {
+        const TZNState state = TZNGraphicButton::LookState();
         return state == csFocused ? csNormal : state;
     }
     void DrawBackground(QPainter& canvas, TZNState state) override {
@@ -159,7 +159,7 @@ void TZNGroupbox::SetHighlightHeader(bool highlight) {
 }
 
 void TZNGroupbox::SetHasWhiteGround(bool isWhite) {
-    optionPanel_ = isWhite;
+    hasWhiteGround_ = isWhite;
     Header->WithFrame = HasFrame();
     Header->update();
     update();
@@ -171,7 +171,7 @@ void TZNGroupbox::UpdateSizeLimits() {
 
 void TZNGroupbox::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
-    canvas.fillRect(rect(), optionPanel_ ? QColor(Qt::white) : Look::BottomPanel);
+    canvas.fillRect(rect(), hasWhiteGround_ ? QColor(Qt::white) : Look::BottomPanel);
     if (HasFrame()) DrawFrame(canvas, rect(), Look::Frame);
 }
 

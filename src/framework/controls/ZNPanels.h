@@ -65,9 +65,9 @@ protected:
     void PaintEvent(QPaintEvent* e) override;
 
 private:
-    bool HasFrame() const { return !optionPanel_ || CanFold(); }
+    bool HasFrame() const { return !hasWhiteGround_ || CanFold(); }
 
-    bool optionPanel_ = false;
+    bool hasWhiteGround_ = false;
 };
 
 class TZNStatusLine : public TZNStyledPanel {

@@ -291,7 +291,7 @@ void TZNGridView::CommitCellOrAbort() {
 
 void TZNGridView::CommitRecordOrAbort() {
     CommitCellOrAbort();
-    if (DataSet() && DataSet()->Active()) DataSet()->FinishEditing();
+    if (DataSet() && DataSet()->Active()) DataSet()->PostPendingEdit();
 }
 
 // If the focused record will be hidden, focuses the nearest one that stays visible.

@@ -8,8 +8,8 @@ public:
     explicit TMenuToggle(QWidget* parent = nullptr) : TZNMenuItem(parent) { setCheckable(true); }
 
 protected:
-    TZNState State() const override {
-        const TZNState state = TZNMenuItem::State();
+    TZNState LookState() const override {
+        const TZNState state = TZNMenuItem::LookState();
         return state == csNormal && isChecked() ? csPressed : state;
     }
 };

@@ -142,7 +142,8 @@ int TQVSpFunkpostenForm::TypedCodeNrOrAbort(bool allowFinish) {
     return codeNr;
 }
 
-void TQVSpFunkpostenForm::ChangeAndRefresh(const std::function<void(TFunkposten&)>& change) {
+void TQVSpFunkpostenForm::RunWithFunkpostenAndRefresh(
+    const std::function<void(TFunkposten&)>& change) {
     const TWaitCursor wait;
     const auto refresh = qScopeGuard([this] {
         RefreshData();
@@ -154,7 +155,8 @@ void TQVSpFunkpostenForm::ChangeAndRefresh(const std::function<void(TFunkposten&
 
 void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
     const int codeNr = TypedCodeNrOrAbort(false);
-    ChangeAndRefresh([codeNr](TFunkposten& funkposten) { funkposten.RecreateControlRows(codeNr); });
+    RunWithFunkpostenAndRefresh(
+        [codeNr](TFunkposten& funkposten) { funkposten.RecreateControlRows(codeNr); });
     WorkDB.Locate(SpKat::CodeNr, codeNr);
     fld_CodeNr->selectAll();
     CheckPNrFilled();
@@ -165,13 +167,14 @@ void TQVSpFunkpostenForm::btn_DeleteFunkpostenClick() {
     if (!FrageNein(this, FormCaption, "Alle Funkposten mit dieser Codenummer werden geloescht.")) {
         return;
     }
-    ChangeAndRefresh([codeNr](TFunkposten& funkposten) { funkposten.DeleteCodeNr(codeNr); });
+    RunWithFunkpostenAndRefresh(
+        [codeNr](TFunkposten& funkposten) { funkposten.DeleteCodeNr(codeNr); });
 }
 
 void TQVSpFunkpostenForm::btn_CreateopTypClick() {
     ClearFehler();
     TFunkposten::TNewRow row{};
-    ChangeAndRefresh(
+    RunWithFunkpostenAndRefresh(
         [&](TFunkposten& f) { row = f.CreateStation(fld_OpTyp->currentData().toInt()); });
     if (!WorkDB.Locate(SpKat::IdNr, row.IdNr) || !row.IsDuplicate) return;
     SystemBeep(Beep::Warning);

@@ -30,7 +30,7 @@ protected:
 private:
     void BuildTopPanel();
     int TypedCodeNrOrAbort(bool allowFinish);
-    void ChangeAndRefresh(const std::function<void(TFunkposten&)>& change);
+    void RunWithFunkpostenAndRefresh(const std::function<void(TFunkposten&)>& change);
     void btn_CreateFunkpostenClick();
     void btn_DeleteFunkpostenClick();
     void btn_CreateopTypClick();

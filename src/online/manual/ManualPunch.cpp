@@ -86,8 +86,9 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     std::optional<int> altZeit = StoreOrDeletePunch(punches, punch, sameChipOnly);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
-        StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB,
-                                  RememberAndAddNCKen(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
+        StoreResultAndPromoteBest(
+            teilnDB, teilnStDB, chips, katDB,
+            StoreManualAndAddNCKen(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
     }
     transaction.Commit();
     return altZeit;

@@ -460,9 +460,9 @@ int TPunchIntake::FinishTimeOfLeg(int leg) {
 bool TPunchIntake::StoreFinishAsResult(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
-    StoreRunnerResult(
-        teilnDB_, teilnStDB_, katDB_,
-        RememberAndAddNCKen(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
+    StoreRunnerResult(teilnDB_, teilnStDB_, katDB_,
+                      StoreManualAndAddNCKen(teilnDB_, teilnStDB_,
+                                             {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
 }
 

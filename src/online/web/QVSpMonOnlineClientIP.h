@@ -61,7 +61,7 @@ private:
     void LogUnreadableOnce(const QStringList& parts);
     void ReportFailure(const QString& text);
     void LogIfLongSilent(TNoPunchClock& clock, const QString& messageSuffix);
-    QString UnitIdSuffix() const;
+    QString UnitIdForMessage() const;
     void EndRequestCycle();
     void WriteWebCfg();
 

@@ -101,21 +101,21 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
         // punches, and the time until the warning "no punches" begins again.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
-        ShowWebStatusMsg(MLText(NoPunches) + UnitIdSuffix(), true);
+        ShowWebStatusMsg(MLText(NoPunches) + UnitIdForMessage(), true);
         ProcessAnswer({});
-        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitIdSuffix());
+        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitIdForMessage());
     } else {
         ReportFailure(RequestFailureText(Service(), resultCode, errorText));
     }
 }
 
-QString TQVSpMonOnlineClientIPForm::UnitIdSuffix() const {
+QString TQVSpMonOnlineClientIPForm::UnitIdForMessage() const {
     return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unitIndex_].UnitId)
                                 : QString();
 }
 
 void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
-    failure_ = text + UnitIdSuffix();
+    failure_ = text + UnitIdForMessage();
     WriteMsgLogLine(failure_);
 }
 

@@ -36,8 +36,8 @@ void TFormerColumns::AdaptLinesToNewColumns() const {
         const auto [source, isNew] = sources.try_emplace(zeile.zTyp);
         if (isNew) {
             const int n = zeile.zTyp - ztListe;
-            source->second =
-                FindFormerColumns(report_.GetLabelListe(zeile.zTyp), n > 0 ? listen_[n] : header_);
+            source->second = FindFormerColumns(report_.ColumnsOfLineType(zeile.zTyp),
+                                               n > 0 ? listen_[n] : header_);
         }
         const QStringList fields = zeile.Zeilentext.split('\t');
         zeile.Zeilentext.clear();

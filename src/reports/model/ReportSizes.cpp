@@ -91,7 +91,7 @@ void TZNReportWriter::UpdateMaxLineWidth(int width) {
 int TZNReportWriter::CalcRowHeight(int index) const {
     if (index < 0 || index >= static_cast<int>(ZeilenListe.size())) return 0;
     const int zTyp = ZeilenListe[index].zTyp;
-    const int height = GetLabelListe(zTyp).LineH;
+    const int height = ColumnsOfLineType(zTyp).LineH;
     switch (zTyp) {
     case ztFF:
     case ztCondFF:

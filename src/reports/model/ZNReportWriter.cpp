@@ -110,7 +110,7 @@ void TZNReportWriter::WriteLogFormat(const QString& zeile, bool showAtOnce, int 
 
 // --- Layouts and lines ---
 
-const TRptLabelListe& TZNReportWriter::GetLabelListe(int zTyp) const {
+const TRptLabelListe& TZNReportWriter::ColumnsOfLineType(int zTyp) const {
     if (zTyp == ztHeader) return HeaderLabelListe;
     const int n = zTyp - ztListe;
     return RptLabelListe[IsInRange(n, 1, RptLabelListe.Anzahl) ? n : 1];
@@ -122,7 +122,7 @@ int TZNReportWriter::VisibleLineCount() const {
 }
 
 bool TZNReportWriter::CanHaveRecords(int zTyp) const {
-    return (zTyp == ztHeader || zTyp > ztListe) && !GetLabelListe(zTyp).IsEmpty();
+    return (zTyp == ztHeader || zTyp > ztListe) && !ColumnsOfLineType(zTyp).IsEmpty();
 }
 
 QString TZNReportWriter::FindFirstzTypLine(int zTyp) const {

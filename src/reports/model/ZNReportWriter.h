@@ -102,7 +102,7 @@ public:
     TPerLayout<TRptLabelListe> RptLabelListe;
     TRptLabelListe HeaderLabelListe;
     // Returns the layout of a line type, or layout 1 for messages and other lines without a layout.
-    const TRptLabelListe& GetLabelListe(int zTyp) const;
+    const TRptLabelListe& ColumnsOfLineType(int zTyp) const;
 
     // If set, lines of layout SubHeaderLabelNr are headings inside a group, and are repeated after
     // a page break.

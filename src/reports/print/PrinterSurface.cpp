@@ -25,8 +25,8 @@ QString ChoosePrintFile(QWidget* owner, const QString& title) {
         return PrefixFileName(ProposedFileName(owner, title, ".pdf"), GetDateTimeStamp());
     }
     if (IsUnattended()) {
-        ReportUnattendedError(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
-                              MLText(PdfPrinterName));
+        AddErrorToOutcome(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
+                          MLText(PdfPrinterName));
         return {};
     }
     QString file = ProposedFileName(owner, title, ".pdf");

@@ -123,7 +123,7 @@ void TZNReportPrintBase::CheckWidthAndConfirm(int druckBreite, int charWidth) {
 }
 
 int TZNReportPrintBase::GetLineHeight(int zTyp) const {
-    if (zTyp == ztHeader || zTyp > ztListe) return ReportWriter.GetLabelListe(zTyp).prLineH;
+    if (zTyp == ztHeader || zTyp > ztListe) return ReportWriter.ColumnsOfLineType(zTyp).prLineH;
     if (zTyp == ztLeer) return Rounded(DefLineH / 2.0);
     return IsPageControl(zTyp) ? 0 : DefLineH;
 }

@@ -157,7 +157,7 @@ QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
     // A message is written even if the layout hides all columns.
     if (!hasColumns && fields.size() == 1) return fields[0] + ' ';
 
-    const TRptLabelListe& liste = ReportWriter.GetLabelListe(zeile.zTyp);
+    const TRptLabelListe& liste = ReportWriter.ColumnsOfLineType(zeile.zTyp);
     const std::vector<int> widths = FieldWidths(liste, fields);
     const auto entry = [&](int i) {
         if (zeile.zTyp == ztHeader) return PadOrShorten(fields[i], widths[i], liste[i].Format);

@@ -22,7 +22,7 @@ const TZNFont& TReportCanvas::GetMessageFont(const TRptLabel& column) const {
 
 std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, double width,
                                                  TFontStyles styles) {
-    const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
+    const TRptLabelListe& liste = Report.ColumnsOfLineType(zeile.zTyp);
     const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
     std::vector<TLineText> texts;
     // Each field ends with a TAB. A line without columns may have no TAB.
@@ -92,7 +92,7 @@ void TReportCanvas::DrawZeile(const TReportZeile& zeile, const QRectF& rect, TFo
     }
     default:
         DrawTexts(Painter, LayOutLine(zeile, rect.width(), styles), rect.left(),
-                  rect.bottom() - GetLineDist(Report.GetLabelListe(zeile.zTyp)));
+                  rect.bottom() - GetLineDist(Report.ColumnsOfLineType(zeile.zTyp)));
     }
 }
 

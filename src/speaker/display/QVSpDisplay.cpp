@@ -15,7 +15,7 @@ namespace {
 
 constexpr int WindowCode = 6100;
 
-QString EnsureListsVerz() {
+QString EnsureDefaultListsVerz() {
     const QString folder = BackupDefaultVerz();
     QDir().mkpath(folder);
     return folder;
@@ -55,7 +55,7 @@ void TQVSpDisplayForm::ReadSettings() {
     const IniFile ini(FormIniDateiName);
     LastPostenIndex = ini.ReadInteger(objectName(), "DisplayControl", -1);
     const QString folder = ini.ReadString(DisplayDriverSection, "OutputFolder");
-    fld_CSVVerz->SetVerz(folder.isEmpty() ? EnsureListsVerz() : folder);
+    fld_CSVVerz->SetVerz(folder.isEmpty() ? EnsureDefaultListsVerz() : folder);
     DLLName = ReadDisplayDLLName(FormIniDateiName);
     fld_DisplayDLLFilename->SetDateinameOrDocuments(DLLName);
 }
@@ -88,7 +88,7 @@ void TQVSpDisplayForm::ReplaceMissingOutputFolder() {
     ShowMeldung(this, "Warnung", MLText(MissingFolderText(folder)) + ":\n" + ToSystemPath(folder));
     const QString parent = GetExistingVerz(folder);
     const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
-    fld_CSVVerz->SetVerz(isUsable ? parent : EnsureListsVerz());
+    fld_CSVVerz->SetVerz(isUsable ? parent : EnsureDefaultListsVerz());
 }
 
 void TQVSpDisplayForm::BeforeClose() {

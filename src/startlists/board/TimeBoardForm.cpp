@@ -292,7 +292,7 @@ TTimeBoardForm::TKatLock::~TKatLock() {
 
 // Shows the current data and a message. Focuses the board, so that further typing doesn't change
 // another class.
-void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
+void TTimeBoardForm::RejectAsOutdatedAndAbort(TBoardKey key) {
     const QString katKurz = fld_KatKurz->text();
     const bool exists = KatDB.Locate(Kat::KatNr, key.KatNr);
     CancelRecord();
@@ -312,7 +312,7 @@ void TTimeBoardForm::DiscardAndAbortIfSettingsChanged() {
 
 void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
     KatDB.Refresh();
-    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectOutdatedChange(key);
+    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectAsOutdatedAndAbort(key);
 }
 
 void TTimeBoardForm::LocateUnchangedKatOrReject(TBoardKey key) {
@@ -321,7 +321,7 @@ void TTimeBoardForm::LocateUnchangedKatOrReject(TBoardKey key) {
     const QStringList displayed = loadedTexts_;
     LoadPanel();
     if (loadedTexts_ != displayed || StoredZeitOfCurrentKat(key) != panelCell_.Zeit)
-        RejectOutdatedChange(key);
+        RejectAsOutdatedAndAbort(key);
 }
 
 // Loads the stored values into all fields that the user hasn't changed. Returns false if the user
@@ -424,10 +424,10 @@ void TTimeBoardForm::PostRecord() {
     AskAboutFollowingStartsOrAbort(key, formerZeit, newZeit);
     RunOrAbort([&] {
         LocateKatOrReject(key);
-        if (!TryMergeStoredChanges()) RejectOutdatedChange(key);
+        if (!TryMergeStoredChanges()) RejectAsOutdatedAndAbort(key);
         ValidateRecord();
         CheckFehler();
-        if (!StorePanel(key)) RejectOutdatedChange(key);
+        if (!StorePanel(key)) RejectAsOutdatedAndAbort(key);
     });
     SetMoveMode(Zeit::Keine);
     SetGeaendert(false);

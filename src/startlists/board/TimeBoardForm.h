@@ -167,7 +167,7 @@ private:
     void LoadPanel();
     bool TryMergeStoredChanges();
     bool StorePanel(TBoardKey key);
-    [[noreturn]] void RejectOutdatedChange(TBoardKey key);
+    [[noreturn]] void RejectAsOutdatedAndAbort(TBoardKey key);
 
     // Counts the teams that have finished the key's leg or a later one, in the key's class and all
     // classes for which IsMovedAlong() is true.

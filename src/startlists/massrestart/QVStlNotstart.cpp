@@ -133,12 +133,12 @@ int TQVStlNotstartForm::CountResultsChangedByInput() {
                                                [this](auto& kat) { kat = WithTypedValues(kat); });
     const int to = TypedZeitWithDay(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
     return CountTeamsWithChangedResults(
-        *AktWK(), [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, altMoveStartZ1, to); });
+        *AktWK(), [&](TRaceKat& kat) { MoveNotstartKeepingOrder(kat, altMoveStartZ1, to); });
 }
 
 int TQVStlNotstartForm::CountResultsChangedByDrop(const TBoardCell& cell, int zeit) {
     return CountKatTeamsWithChangedResults(
-        cell.Key.KatNr, [&](TRaceKat& kat) { ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit); });
+        cell.Key.KatNr, [&](TRaceKat& kat) { MoveNotstartKeepingOrder(kat, cell.Zeit, zeit); });
 }
 
 int TQVStlNotstartForm::CountResultsChangedByTimeRemoval(TBoardKey key) {
@@ -228,7 +228,7 @@ QString TQVStlNotstartForm::WarningBeforeMove(TBoardKey key, int formerZeit, int
         TRaceKat alone = kat, moved = kat;
         for (const int lNr : kat.LegsWithZeit(kat.Notstart, formerZeit))
             alone.Notstart[lNr] = newZeit;
-        ShiftNotstartKeepingOrder(moved, formerZeit, newZeit);
+        MoveNotstartKeepingOrder(moved, formerZeit, newZeit);
         texts += TextsOfNotstartsToChange(alone, moved);
     }
     if (texts.isEmpty()) return {};
@@ -241,7 +241,7 @@ void TQVStlNotstartForm::RemoveStoredTimes(TBoardKey key) {
 
 void TQVStlNotstartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     TRaceKat kat = ReadKat(KatDB);
-    ShiftNotstartKeepingOrder(kat, cell.Zeit, zeit);
+    MoveNotstartKeepingOrder(kat, cell.Zeit, zeit);
     StoreNotstarts(KatDB, kat);
 }
 

@@ -80,7 +80,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
     if (notstart == TFollowingStarts::Stay || std::max({former, restartZ, zeit}) >= Zeit::Keine) {
         return;
     }
-    ShiftNotstartKeepingOrder(kat, std::vector{lNr}, zeit + restartZ - former);
+    MoveNotstartKeepingOrder(kat, std::vector{lNr}, zeit + restartZ - former);
 }
 
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int maxGap,

@@ -43,11 +43,11 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
     return faults;
 }
 
-void ShiftNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit) {
-    ShiftNotstartKeepingOrder(kat, kat.LegsWithZeit(kat.Notstart, formerZeit), newZeit);
+void MoveNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit) {
+    MoveNotstartKeepingOrder(kat, kat.LegsWithZeit(kat.Notstart, formerZeit), newZeit);
 }
 
-void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit) {
+void MoveNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit) {
     if (legs.empty()) return;
     TZeitByLeg& zeit = kat.Notstart;
     const int formerZeit = zeit[legs.front()];
@@ -80,7 +80,7 @@ std::optional<TKatFehler> MoveNotstartsAt(const TKarteiTable& katDB, int formerZ
         if (newZeit < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
     }
     for (TRaceKat& kat : kats) {
-        ShiftNotstartKeepingOrder(kat, formerZeit, newZeit);
+        MoveNotstartKeepingOrder(kat, formerZeit, newZeit);
         if (table.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(table, kat);
     }
     transaction.Commit();

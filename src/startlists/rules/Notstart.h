@@ -21,10 +21,10 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
 // Calls the function below for all legs whose mass restart is at `formerZeit`, which may be
 // Zeit::Keine.
-void ShiftNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit);
+void MoveNotstartKeepingOrder(TRaceKat& kat, int formerZeit, int newZeit);
 // Moves the mass restart of `legs` to `newZeit`. If mass restarts of other legs are then in the
 // wrong order, moves them too. `legs` must be sorted and have the same mass restart.
-void ShiftNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit);
+void MoveNotstartKeepingOrder(TRaceKat& kat, const std::vector<int>& legs, int newZeit);
 
 // --- The current class ---
 

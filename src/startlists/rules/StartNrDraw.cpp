@@ -65,7 +65,7 @@ void ComputeKatMoves(std::vector<TRange>& ranges) {
     ComputeNewNrsOfDoubles(ranges, taken);
 }
 
-std::vector<TRange> ComputeRangesAndMoves(const TStartData& field) {
+std::vector<TRange> ComputeConflictResolution(const TStartData& field) {
     std::vector<TRange> ranges;
     for (const TStartKat& kat : field.Kats) {
         if (kat.IsReserve() || kat.Teams.empty()) continue;
@@ -249,7 +249,7 @@ TVerluste TStartNrDraw::CountShiftVerluste(int katNr, int firstNr) {
 
 TVerluste TStartNrDraw::CountResolveConflictsVerluste() {
     const std::vector<TRange> ranges =
-        ComputeRangesAndMoves(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
+        ComputeConflictResolution(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};
     std::set<int> drawn;
     int moved = 0;
@@ -341,7 +341,7 @@ void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
 void TStartNrDraw::ResolveConflictsAndDrawMissing() {
     RunKeepingKombisOfStartNrs([this] {
         const std::vector<TRange> ranges =
-            ComputeRangesAndMoves(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
+            ComputeConflictResolution(ReadStartKatsAndTeams(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
         int nextNr = 1; // after all numbers in use
         for (int done = 0; const TRange& range : ranges) {

@@ -186,12 +186,12 @@ void TDataSet::CheckNotBusy() const {
     }
 }
 
-void TDataSet::FinishEditing() {
+void TDataSet::PostPendingEdit() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
         // Skips a detail that is posting: its event handler may be changing this dataset.
-        if (detail->Active() && !detail->posting_) detail->FinishEditing();
+        if (detail->Active() && !detail->posting_) detail->PostPendingEdit();
     }
     if (state_ == dsSetKey) Post();
     if (!IsEditing()) return;
@@ -244,7 +244,7 @@ void TDataSet::Edit() {
 }
 
 void TDataSet::Insert() {
-    FinishEditing();
+    PostPendingEdit();
     CheckCanModify();
     Fire(BeforeInsert);
     if (state_ != dsBrowse) return;
@@ -352,7 +352,7 @@ void TDataSet::Delete() {
         Cancel();
         return;
     }
-    if (state_ != dsEdit) FinishEditing();
+    if (state_ != dsEdit) PostPendingEdit();
     CheckCanModify();
     if (!hasRecord_) Raise("Es gibt keinen Datensatz zum Löschen");
     Fire(BeforeDelete);
@@ -372,7 +372,7 @@ void TDataSet::Delete() {
 }
 
 void TDataSet::Refresh() {
-    FinishEditing();
+    PostPendingEdit();
     filterFailed_ = false;
     store_->Refresh();
     RereadActiveAndNotify();

@@ -130,7 +130,7 @@ public:
     void Delete(); // cancels a new record
     void Refresh();
     // Posts a changed record, otherwise cancels the edit.
-    void FinishEditing();
+    void PostPendingEdit();
     // Lets the listeners write the user's input into the record (OnUpdateData). Post() calls this
     // first.
     void UpdateRecord();

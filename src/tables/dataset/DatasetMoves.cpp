@@ -45,7 +45,7 @@ void TDataSet::Last() {
 }
 
 int TDataSet::MoveBy(int distance) {
-    FinishEditing();
+    PostPendingEdit();
     if (distance == 0 || (distance > 0 ? eof_ : bof_)) return 0;
     Fire(BeforeScroll);
     if (state_ != dsBrowse) return 0;
@@ -58,7 +58,7 @@ int TDataSet::MoveBy(int distance) {
 }
 
 bool TDataSet::PrepareScroll() {
-    FinishEditing();
+    PostPendingEdit();
     Fire(BeforeScroll);
     return state_ == dsBrowse;
 }
@@ -273,7 +273,7 @@ void TDataSet::SetIndexFieldNames(const QString& fields) {
 }
 
 void TDataSet::SetIndex(const QString& nameOrFields, bool isFields) {
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     if (nameOrFields != index_ || isFields != isIndexFields_) ApplyIndex(nameOrFields, isFields);
 }
 

@@ -30,7 +30,7 @@ void TKarteiDataSet::CheckNotCaching() const {
 void TKarteiDataSet::BeginCachedUpdates() {
     CheckActive();
     if (CachingUpdates()) return;
-    FinishEditing();
+    PostPendingEdit();
     KarteiStore().SwitchToCachedUpdates(*ActiveRecord().Stored);
     parked_ = std::make_shared<TParked>();
     parked_->Selection = ExchangeSelection({});
@@ -45,7 +45,7 @@ void TKarteiDataSet::BeginCachedUpdates() {
 void TKarteiDataSet::ApplyCachedUpdates() {
     if (!CachingUpdates()) return;
     CheckNotApplying();
-    FinishEditing();
+    PostPendingEdit();
     if (!CachingUpdates()) return;
     TKarteiScopeGuard end([this] {
         isApplying_ = false;
@@ -90,7 +90,7 @@ void TKarteiDataSet::CancelCachedUpdates() {
     if (!CachingUpdates()) return;
     const bool isOtherIndex =
         IndexName() != parked_->IndexName || IndexFieldNames() != parked_->IndexFieldNames;
-    RestoreParkedSelection();
+    RestoreParkedFilters();
     KarteiStore().SwitchBackToTable(*ActiveRecord().Stored);
     const bool isFields = !IndexFieldNames().isEmpty();
     if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
@@ -98,7 +98,7 @@ void TKarteiDataSet::CancelCachedUpdates() {
     SetMasterSource(MasterSource()); // the master may have moved meanwhile
 }
 
-void TKarteiDataSet::RestoreParkedSelection() {
+void TKarteiDataSet::RestoreParkedFilters() {
     const std::shared_ptr<TParked> parked = std::move(parked_);
     if (!parked) return;
     ExchangeSelection(parked->Selection);

@@ -126,7 +126,7 @@ void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
 }
 
 void TKarteiDataSet::RunTransfer(TTransfer transfer, const TCursorWork& work) {
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
     // The engine throws if the cursor is marked as read-only. Query results and cached updates are
     // never marked, so they are checked here.
@@ -216,7 +216,7 @@ double TKarteiDataSet::FilterExecutionTime() const {
 // --- The active record ---
 
 void TKarteiDataSet::SetRecNo(int value) {
-    FinishEditing();
+    PostPendingEdit();
     if (value == RecNo()) return;
     MoveWithEvents([&](TStoreRecord& record) { return KarteiStore().GotoRecNo(record, value); });
 }

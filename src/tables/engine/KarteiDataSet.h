@@ -168,7 +168,7 @@ private:
     void RunTransfer(TTransfer transfer, const TCursorWork& work);
     bool MoveWithFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
     void CheckNotApplying() const;
-    void RestoreParkedSelection();
+    void RestoreParkedFilters();
 
     QString databaseName_;
     QString sessionName_;

@@ -64,7 +64,7 @@ void TKarteiStore::Open() {
 // of a query's result stays open, but no longer refers to this store.
 void TKarteiStore::Close() {
     if (!cursor_) return;
-    dataSet_.RestoreParkedSelection();
+    dataSet_.RestoreParkedFilters();
     ReturnToTableCursor();
     filter_ = {};
     if (cursor_->ResultSet) {

@@ -163,8 +163,8 @@ QStringList TKarteiTable::GetIndexNames() {
 // --- The active record ---
 
 void TKarteiTable::GotoCurrent(TKarteiTable& table) {
-    FinishEditing();
-    table.FinishEditing();
+    PostPendingEdit();
+    table.PostPendingEdit();
     const bool isSame = SameDatabaseName(DatabaseName(), table.DatabaseName()) &&
                         SameName(TableCursor().TableName(), table.TableCursor().TableName());
     if (!isSame) throw EDatabaseError("Source and destination tables are incompatible");

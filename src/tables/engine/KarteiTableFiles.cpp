@@ -102,14 +102,14 @@ void TKarteiTable::RenameTable(const QString& newTableName) {
 
 void TKarteiTable::EmptyTable() {
     CheckNotCaching();
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     RunWithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
     if (Active()) RereadActiveAndNotify();
 }
 
 void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newTableName,
                              bool copyData) {
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     RunWithCursor(ndShared, [&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnCopyProgress);
         kartei::CopyTable(cursor, newDatabaseName.toStdString(), ToAnsi(newTableName), true,
@@ -118,7 +118,7 @@ void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newT
 }
 
 void TKarteiTable::CopyToMemory(const QString& newTableName) {
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     RunWithCursor(ndShared,
                   [&](TKarteiCursor& cursor) { cursor.CopyToMemory(ToAnsi(newTableName)); });
 }
@@ -170,7 +170,7 @@ void TKarteiTable::UpgradeTable() {
 // Sets the dataset's index again after the change, since the engine resets the order and the range.
 void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
     CheckNotCaching();
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     const auto show = [this] {
         indexDefs_.Updated = false;
         if (!Active()) return;

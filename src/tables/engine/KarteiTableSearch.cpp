@@ -30,7 +30,7 @@ TKarteiTable::TKeyBuffer TKarteiTable::NewKey() const {
 }
 
 void TKarteiTable::BeginKeyEdit(TKeyPurpose purpose, bool isNew) {
-    FinishEditing();
+    PostPendingEdit();
     TKeyBuffer& key = keys_[purpose];
     formerKey_ = std::exchange(key, NewKey());
     if (!formerKey_.Record.Stored) formerKey_ = NewKey();
@@ -119,19 +119,19 @@ void TKarteiTable::EditKey() {
 }
 
 bool TKarteiTable::GotoKey() {
-    FinishEditing();
+    PostPendingEdit();
     const QVariantList values = KeyValues(kpSearch);
     return MoveWithEvents(
         [&](TStoreRecord& record) { return KarteiStore().FindKey(record, values); });
 }
 
 void TKarteiTable::GotoNearest() {
-    FinishEditing();
+    PostPendingEdit();
     FindNearest(KeyValues(kpSearch));
 }
 
 bool TKarteiTable::FindKey(const QVariantList& keyValues) {
-    FinishEditing();
+    PostPendingEdit();
     FillKey(kpSearch, keyValues);
     return GotoKey();
 }
@@ -155,14 +155,14 @@ void TKarteiTable::EditRangeEnd() {
 }
 
 void TKarteiTable::SetRange(const QVariantList& startValues, const QVariantList& endValues) {
-    FinishEditing();
+    PostPendingEdit();
     FillKey(kpRangeStart, startValues);
     FillKey(kpRangeEnd, endValues);
     ApplyRange();
 }
 
 void TKarteiTable::ApplyRange() {
-    FinishEditing();
+    PostPendingEdit();
     const QVariantList from = KeyValues(kpRangeStart);
     const QVariantList to = KeyValues(kpRangeEnd);
     if (KarteiStore().IsCurrentRange(from, to) || !PrepareScroll()) return;
@@ -171,7 +171,7 @@ void TKarteiTable::ApplyRange() {
 }
 
 void TKarteiTable::CancelRange() {
-    FinishEditing();
+    PostPendingEdit();
     if (!Ranged()) return;
     for (TKeyPurpose end : {kpRangeStart, kpRangeEnd}) keys_[end] = {};
     Store().SetRange({}, {});

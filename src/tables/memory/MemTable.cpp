@@ -22,7 +22,7 @@ void TMemTable::AddIndex(const TMemIndex& index) {
 }
 
 void TMemTable::EmptyTable() {
-    if (Active()) FinishEditing();
+    if (Active()) PostPendingEdit();
     MemStore().Clear();
     if (Active()) RereadActiveAndNotify();
 }

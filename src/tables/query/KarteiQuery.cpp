@@ -100,7 +100,7 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
-    FinishEditing();
+    PostPendingEdit();
     const TControlsGuard quiet(*this);
     Close();
     Open();
@@ -367,7 +367,7 @@ QString TKarteiQuery::IndexNameForFields(const QString& fields) {
 }
 
 void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& newTableName) {
-    FinishEditing();
+    PostPendingEdit();
     CheckNotRunning();
     isRunning_ = true;
     const auto done = qScopeGuard([this] {

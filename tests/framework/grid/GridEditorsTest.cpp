@@ -58,7 +58,7 @@ TEST_F(Cells, StoreTypedValues) {
         Press(&Window, "Enter");
         EXPECT_FALSE(View->Editor());
         EXPECT_EQ(Value(0, typing.Column), typing.Value) << Text(0, typing.Column).toStdString();
-        Runners.FinishEditing();
+        Runners.PostPendingEdit();
     }
 }
 

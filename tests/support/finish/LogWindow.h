@@ -45,7 +45,7 @@ protected:
             QStringList texts{zeile.Zeilentext};
             if (zeile.zTyp > ztListe) {
                 const QStringList fields = texts.takeFirst().split('\t');
-                for (const int column : ShownColumnsInOrder(report.GetLabelListe(zeile.zTyp))) {
+                for (const int column : ShownColumnsInOrder(report.ColumnsOfLineType(zeile.zTyp))) {
                     texts += fields.value(column);
                 }
             }

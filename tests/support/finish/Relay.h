@@ -58,7 +58,7 @@ protected:
         TCardTables db(Wk.Daten());
         db.LocateOrThrow(runner);
         StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat,
-                          {.NCKen = RememberAndComputeNCKen(db, {.NCKen = ncKen})});
+                          {.NCKen = StoreManualAndComputeNCKen(db, {.NCKen = ncKen})});
     }
 
     // Returns the runner's stored card as "8000011: 31 32 33", or an empty text.

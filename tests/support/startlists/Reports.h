@@ -40,7 +40,7 @@ protected:
             if (typ != ztHeader && typ <= ztListe) continue;
             QStringList texts;
             for (const int id : feldIds) {
-                texts += report.GetLabelListe(typ).GetRptColumnText(text, id, 0);
+                texts += report.ColumnsOfLineType(typ).GetRptColumnText(text, id, 0);
             }
             texts.removeAll("");
             if (!texts.isEmpty()) lines += (typ == ztHeader ? "# " : "") + texts.join('|');

@@ -128,14 +128,14 @@ void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         const TRaceZeit stored = ReadResult(runners, TeilnSt::Ziel, TeilnSt::NCKen);
         EditIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
         if (result.Ziel) EditIfDifferent(runners, TeilnSt::Ziel, *result.Ziel);
-        runners.FinishEditing();
+        runners.PostPendingEdit();
     };
     if (isXtra) setOwnResult();
     const bool isBoth = LocateDuplicateRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
         SetResultAndUpdateLaterLegs(teams, katDB, lNr, result);
-        teams.FinishEditing();
+        teams.PostPendingEdit();
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -25,7 +25,7 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     TField& field = table.FieldByName(fieldName);
     for (table.First(); !table.Eof(); table.Next()) {
         EditAndShiftTime(field, shift);
-        table.FinishEditing();
+        table.PostPendingEdit();
     }
 }
 
@@ -38,7 +38,7 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
         const bool isDayOff = HasTime(zeit) && zeit.AsInteger() + shift >= Zeit::Tag &&
                               race.IsBeforeNullzeit(zeit.AsInteger() + shift, read);
         EditAndShiftTime(zeit, isDayOff ? shift - Zeit::Tag : shift);
-        log.FinishEditing();
+        log.PostPendingEdit();
     }
 }
 
@@ -64,7 +64,7 @@ void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<
         EditAndShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
         if (std::ranges::count(handoverLegs, leg) > 0)
             EditAndShiftTime(runners.FieldByName(TeilnSt::Start), shift);
-        runners.FinishEditing();
+        runners.PostPendingEdit();
     }
 }
 
@@ -83,7 +83,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int windowCode) {
             EditAndShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
         for (const int lNr : handovers)
             EditAndShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
-        teams.FinishEditing();
+        teams.PostPendingEdit();
         ShiftTimesOfXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers,
                                 shift);
     }

@@ -95,7 +95,7 @@ void TStempelZeiten::CorrectWrongZiele() {
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
         FindOrCorrectWrongZieleOfTeam(true);
-        teilnDB_.FinishEditing();
+        teilnDB_.PostPendingEdit();
         FindOrCorrectWrongZieleOfXtras(true);
         transaction.Commit();
         ReportProgress();

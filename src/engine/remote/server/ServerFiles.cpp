@@ -43,8 +43,8 @@ bool MayBeEngineFile(const TKarteiEngineSettings& settings, const std::string& p
     const std::string name = FileNameKey(ExtractFileName(path));
     // Windows can open a.dat by such names: "a.dat." on a network share, and "a.dat::$DATA".
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
-    if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
-        IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))
+    if (name.starts_with(FileNameKey(settings.LockFileName)) || IsTemporaryTableName(name) ||
+        IsTemporaryTableName(RemoveFileExtension(name)) || IsConfigFileName(name))
         return true;
     return std::ranges::any_of(TKarteiEngineSettings::Extensions, [&](auto extension) {
         return name.ends_with(FileNameKey(settings.*extension));

@@ -68,9 +68,10 @@ auto TKarteiBaseServerThread::FindRefusal() const -> const TKarteiRefusal* {
 
 // Counts the user towards MaxConnections, unless he is an administrator. Refuses him if the server
 // has become full since FindRefusal().
-auto TKarteiBaseServerThread::AcquireSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
+auto TKarteiBaseServerThread::AcquireSeatOrFindRefusal(TKarteiSeat& seat) const
+    -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
-    seat = Server().AcquireSeat();
+    seat = Server().TryAcquireSeat();
     return seat ? nullptr : &ServerFull;
 }
 
@@ -115,7 +116,7 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     }
     TKarteiSeat seat;
     const TKarteiRefusal* refusal = FindRefusal();
-    if (!refusal) refusal = AcquireSeat(seat);
+    if (!refusal) refusal = AcquireSeatOrFindRefusal(seat);
     if (refusal) return RejectRequest(*refusal, operation, details);
     if (!session || session->UserName().empty())
         return RejectRequest(NoSession, operation, details);
@@ -151,7 +152,8 @@ auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     if (FPort == AdminPort && !configuration.CheckForAdministrator(user))
         return refuse(KARTEI_REMOTENOTADMIN, leInvalidLogin, texts.InvalidLogin);
     TKarteiSeat seat;
-    const TKarteiRefusal* const refusal = FSession->HasSeat() ? nullptr : AcquireSeat(seat);
+    const TKarteiRefusal* const refusal =
+        FSession->HasSeat() ? nullptr : AcquireSeatOrFindRefusal(seat);
     if (refusal) return RejectRequest(*refusal, texts.Connection, details);
     if (!FSession->ReserveUserConnection(user))
         return RejectRequest(UserFull, texts.Connection, details);

@@ -221,7 +221,7 @@ bool TKarteiServerManager::CheckMaxConnections() const {
     return FTakenSeats < FConfiguration.GetServer().MaxConnections;
 }
 
-TKarteiSeat TKarteiServerManager::AcquireSeat() {
+TKarteiSeat TKarteiServerManager::TryAcquireSeat() {
     const int seats = FConfiguration.GetServer().MaxConnections;
     for (int taken = FTakenSeats; taken < seats;) {
         if (FTakenSeats.compare_exchange_weak(taken, taken + 1)) return TKarteiSeat(&FTakenSeats);

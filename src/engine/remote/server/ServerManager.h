@@ -80,7 +80,7 @@ public:
     TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }
     std::size_t MaxStrangers() const;
     bool CheckMaxConnections() const;                            // whether another user may connect
-    TKarteiSeat AcquireSeat();                                   // nullptr if the server is full
+    TKarteiSeat TryAcquireSeat();                                // nullptr if the server is full
     void DisconnectOrRemoveSession(TKarteiBaseSession& session); // frees it if nobody is logged in
     void RemoveSession(TKarteiBaseSession& session);
 

@@ -71,7 +71,7 @@ private:
     TReply HandleReconnect(TKarteiUnpacker& in);
     TReply HandleLogin(TKarteiUnpacker& in);
     const TKarteiRefusal* FindRefusal() const;
-    const TKarteiRefusal* AcquireSeat(TKarteiSeat& seat) const;
+    const TKarteiRefusal* AcquireSeatOrFindRefusal(TKarteiSeat& seat) const;
     bool LacksEncryption() const;
     TReply RejectRequest(const TKarteiRefusal& refusal, const char* operation,
                          const TKarteiLogRecord& details);

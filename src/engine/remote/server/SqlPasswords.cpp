@@ -24,7 +24,7 @@ std::size_t FindPasswordKeywordEnd(std::string_view text) {
 }
 
 // Masks each password. Returns std::nullopt if the statement's quotes or comments aren't closed.
-std::optional<std::string> MaskPasswordTokens(std::string_view sqlText) {
+std::optional<std::string> TryMaskPasswords(std::string_view sqlText) {
     TKarteiExprScanner scanner;
     scanner.SetExpression(sqlText, 1, 1);
     sqlText = scanner.GetExpression();
@@ -50,7 +50,7 @@ std::optional<std::string> MaskPasswordTokens(std::string_view sqlText) {
 std::string MaskPasswords(std::string_view sqlText) {
     const std::size_t end = FindPasswordKeywordEnd(sqlText);
     if (end == std::string_view::npos) return std::string(sqlText);
-    return MaskPasswordTokens(sqlText).value_or(std::string(sqlText.substr(0, end)) + " " + Mask);
+    return TryMaskPasswords(sqlText).value_or(std::string(sqlText.substr(0, end)) + " " + Mask);
 }
 
 // The parser's message may quote a word of the statement. If the masked statement lacks this word,

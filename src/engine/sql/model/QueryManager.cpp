@@ -129,7 +129,7 @@ TKarteiCursor& TKarteiQueryManager::CreateResultCursor() {
     ResultCursor = nullptr;
     TKarteiCursor& cursor = *FResult.emplace(Database(), place, RightFor(QueryType));
     if (isTemporary) {
-        cursor.SetTableName(ReplacementName("", MaxNameLength)); // not shown in lists of tables
+        cursor.SetTableName(TemporaryTableName("", MaxNameLength)); // not shown in lists of tables
         cursor.SetErrorTableName("query (" + cursor.TableName() + ")");
     }
     ResultCursor = &cursor;

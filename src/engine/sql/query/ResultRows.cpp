@@ -58,7 +58,7 @@ bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
 }
 
 // Of equal rows, the first ones stay.
-bool TKarteiResultRows::AppendRowIfInTop() {
+bool TKarteiResultRows::KeepRowIfAmongTop() {
     const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
     if (isFull && !FTable.ComesBeforeLast(FRow)) return false;
     CopySourceFields(true);
@@ -83,7 +83,7 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areIn
     for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
         BuildRow();
-        AppendRowIfInTop();
+        KeepRowIfAmongTop();
     }
     buildIndexes.Run();
 }
@@ -97,7 +97,7 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
         BuildRow();
-        if (!stored.Contains(values) && AppendRowIfInTop()) stored.Add(values);
+        if (!stored.Contains(values) && KeepRowIfAmongTop()) stored.Add(values);
     }
     buildIndexes.Run();
 }

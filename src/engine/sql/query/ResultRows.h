@@ -29,7 +29,7 @@ private:
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
     void CopySourceFields(bool onlyBlobs);
-    bool AppendRowIfInTop();
+    bool KeepRowIfAmongTop();
     auto SuspendIndexesUntilEnd();
     void FinishAndFilterGroups();
     void CutToRowLimits();

@@ -179,7 +179,7 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
         row.ChipCnt |= LogFlag::WasNotStarted;
     }
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                              RememberAndAddNCKen(teilnDB_, teilnStDB_, {.Ziel = ziel}));
+                              StoreManualAndAddNCKen(teilnDB_, teilnStDB_, {.Ziel = ziel}));
     row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
@@ -191,7 +191,7 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (!MatchesZielzeit(row, stored.Wert)) return false;
     const bool isRead = IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_);
     TLegResult result{.Ziel = Zeit::Keine};
-    if (isRead) result = RememberAndAddNCKen(teilnDB_, teilnStDB_, result);
+    if (isRead) result = StoreManualAndAddNCKen(teilnDB_, teilnStDB_, result);
     StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
     const bool wasAbsent = row.ChipCnt & LogFlag::WasNotStarted && stored.NCKen == Wertung::OK;
     if (wasAbsent && !isRead) {

@@ -23,7 +23,7 @@ const TOutcome* UnattendedOutcome() {
     return running;
 }
 
-void ReportUnattendedError(const QString& error, bool isLocked) {
+void AddErrorToOutcome(const QString& error, bool isLocked) {
     if (!running) return;
     running->Ok = false;
     if (!running->Error.isEmpty()) return;
@@ -31,16 +31,16 @@ void ReportUnattendedError(const QString& error, bool isLocked) {
     running->IsLocked |= isLocked;
 }
 
-void ReportUnattendedError(std::exception_ptr error) {
+void AddErrorToOutcome(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EAbort&) {
-        ReportUnattendedError(QString());
+        AddErrorToOutcome(QString());
     } catch (const EDatabaseError& databaseError) {
         // Shows no box while nobody is at the PC, but reports the error with its usual text.
         ShowDatabaseError(nullptr, databaseError, {});
     } catch (...) {
-        ReportUnattendedError(ErrorText(error));
+        AddErrorToOutcome(ErrorText(error));
     }
 }
 
