@@ -27,7 +27,7 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
 TZNRadioButton* TOLImportBaseForm::AddFormatButton(const char* name, const QString& caption) {
     TZNRadioButton* const button = AddRadioButton(gb_Dateiformat, name, caption);
     button->OnClick = [this] {
-        if (!Creating) LoadFormatSettings();
+        if (!Creating) PresetForChosenFormat();
     };
     return button;
 }
@@ -50,10 +50,10 @@ void TOLImportBaseForm::SelectFormatOfFile() {
     if (!format || !format->isEnabled() || format->isChecked()) return;
     if (!rb_XML->isChecked() && !rb_CSV->isChecked()) return;
     format->setChecked(true);
-    LoadFormatSettings();
+    PresetForChosenFormat();
 }
 
-void TOLImportBaseForm::LoadFormatSettings() {
+void TOLImportBaseForm::PresetForChosenFormat() {
     const QString dateiname = fld_Dateiname->Dateiname();
     const TZNRadioButton* const format = FormatOfFile();
     isFileNamed_ = isFileNamed_ && (!format || format->isChecked());

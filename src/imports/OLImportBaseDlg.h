@@ -56,8 +56,8 @@ protected:
 
 private:
     TZNRadioButton* FormatOfFile() const;
-    void SelectFormatOfFile(); // called when the user has chosen or typed a file
-    void LoadFormatSettings(); // keeps a file that the user has named if it has this format
+    void SelectFormatOfFile();    // called when the user has chosen or typed a file
+    void PresetForChosenFormat(); // keeps a file that the user has named if it has this format
     void CheckImportFormat();
 
     bool isFileNamed_ = false; // by the user

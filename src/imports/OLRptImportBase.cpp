@@ -173,8 +173,9 @@ bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isH
     QDateTime created;
     if (ImportsEntries && IsXMLImport()) {
         CatchRejection({}, [&] {
-            event = EventTextIfFarFrom(ImportDateiname, XMLTempFolder(), AktWK()->NzDatum.date());
-            created = ListCreationTime(ImportDateiname, XMLTempFolder());
+            event =
+                EventTextIfFarFrom(ImportDateiname, XMLTempFileFolder(), AktWK()->NzDatum.date());
+            created = ListCreationTime(ImportDateiname, XMLTempFileFolder());
         });
     }
     QString text = question;
@@ -424,12 +425,12 @@ QString TOLRptImportBaseForm::GetFehlerTitel() const {
     return "Fehlerhafte Zeilen (nicht importiert)";
 }
 
-QString TOLRptImportBaseForm::XMLTempFolder() {
+QString TOLRptImportBaseForm::XMLTempFileFolder() {
     return AppCfg().GetAppSettingsSubVerz("Cfg");
 }
 
 std::unique_ptr<TXMLImport> TOLRptImportBaseForm::CreateXMLImport() {
-    return std::make_unique<TXMLImport>(XMLTempFolder());
+    return std::make_unique<TXMLImport>(XMLTempFileFolder());
 }
 
 // --- The lines ---

@@ -98,7 +98,7 @@ protected:
     // Returns the column captions of this program's export. The import rejects a file that has them
     // in another order.
     virtual QString GetExportCSVColumns() const { return {}; }
-    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
+    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFileFolder() to the reader
     // Returns whether the file has a valid record. If not, may log the reasons.
     virtual bool HasValidRecordsOrLogErrors() { return true; }
     // An override that rejects the file must write the reason to the protocol.
@@ -127,7 +127,7 @@ protected:
     void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
-    static QString XMLTempFolder();
+    static QString XMLTempFileFolder();
     TImportLine ParseLine(const QString& line) const; // `line` is one of Zeilen
     struct TDataLines {
         int Count;

@@ -124,7 +124,7 @@ void TXMLImportIOFClass::FillEmptyFee(const QString& amount) {
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadListChildV2(const TTag& tag) {
     if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::ReadClassChildV2);
-    return tag.Is("IOFVersion") || tag.Is("ClassType") ? TElement() : Ignore(tag);
+    return tag.Is("IOFVersion") || tag.Is("ClassType") ? TElement() : SkipAndLog(tag);
 }
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassChildV2(const TTag& tag) {
@@ -132,13 +132,13 @@ TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassChildV2(const TTag& tag)
     if (tag.Is("Name")) return TextInto(kat_.KatLang);
     if (tag.Is("ClassShortName")) return TextInto(kat_.KatKurz);
     if (tag.Is("EntryFee")) return TElement{&TXMLImportIOFClass::ReadEntryFeeChild};
-    return tag.Is("ClassTypeId") ? TElement() : Ignore(tag);
+    return tag.Is("ClassTypeId") ? TElement() : SkipAndLog(tag);
 }
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadEntryFeeChild(const TTag& tag) {
     if (tag.Is("Amount"))
         return TextInto(kat_.Startgeld.isEmpty() ? kat_.Startgeld : kat_.Startgeld2);
-    return Ignore(tag);
+    return SkipAndLog(tag);
 }
 
 // --- The lines ---

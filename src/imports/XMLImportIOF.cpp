@@ -31,7 +31,7 @@ void TXMLImportIOF::DoStartTag(const QString& name, const XMLAttributes& attribu
     } else if (const TChild child = (this->*children.Read)(tag)) {
         openElements_.push_back(*child);
     } else if (IsIOFV3) {
-        openElements_.push_back(Ignore(tag));
+        openElements_.push_back(SkipAndLog(tag));
     } else {
         openElements_.push_back({children}); // its children are read as if they were its parent's
     }
@@ -67,7 +67,7 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
 }
 
 // Returning an empty element makes the reader skip the tag's children.
-TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::SkipAndLog(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);
     ExplicitIgnoreEndTag(tag.Name);

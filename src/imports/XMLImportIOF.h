@@ -57,7 +57,8 @@ protected:
     static TElement TextInto(QString& field);
     static TElement FirstTextInto(QString& field);  // only if `field` is empty
     static TElement TextAppendedTo(QString& field); // separated by a space
-    TElement Ignore(const TTag& tag); // skips the element with its children; the protocol names it
+    TElement
+    SkipAndLog(const TTag& tag); // skips the element with its children; the protocol names it
 
     // Aborts if the version isn't supported. A root with attributes is version 3.0.
     virtual bool IsVersion3OrAbort(const TTag& root) const;

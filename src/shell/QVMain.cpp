@@ -36,7 +36,7 @@ constexpr TPortalTexts PortalTexts[PortalCount]{
     {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus Quendoria zu!"},
 };
 
-bool IsSameFolder(const QString& a, const QString& b) {
+bool IsSamePath(const QString& a, const QString& b) {
     return WithSlash(a) == WithSlash(b);
 }
 
@@ -200,7 +200,7 @@ void TQVMainForm::ReopenWKIfNeeded(TAfterAction follows, bool isAccepted) {
             SetMenuState();
         });
     });
-    const bool changed = !IsSameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
+    const bool changed = !IsSamePath(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
     if (changed || (isAccepted && follows == TAfterAction::OpenWK)) OpenWK();
 }
 

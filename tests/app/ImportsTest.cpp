@@ -62,7 +62,7 @@ protected:
         for (TServiceLink* link :
              std::initializer_list<TServiceLink*>{&eventor, &oris, &olEvents}) {
             link->CreateOrReplaceCfgDB();
-            link->WriteOrResetCfg();
+            link->WriteCfgOrRestoreDefaults();
         }
     }
 

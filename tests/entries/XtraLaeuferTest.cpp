@@ -146,7 +146,7 @@ TEST_F(XtraLaeufer, ReadCardsBelongToTheLeg) {
     for (const int runner : {1, 2, 3}) wk.Set("TeilnSt", runner, {{"ChipNr", runner}});
     const auto swap = [&](int lNr1, int lNr2) {
         Run([&](TStaffelTables& staffeln) {
-            SwapLaeuferKeepingUsedChips(staffeln, IdNrOf(lNr1), lNr2);
+            SwapLaeuferAndUnusedChips(staffeln, IdNrOf(lNr1), lNr2);
         });
         QStringList chips;
         for (const int runner : {1, 2, 3}) {
@@ -174,7 +174,7 @@ TEST_F(ReadRelay, ARunReadForTheWrongLegCountsAfterSwappingTheRunners) {
 
     TStaffelTables staffeln(Wk.Daten());
     TTableTransaction transaction = staffeln.Begin();
-    EXPECT_EQ(SwapLaeuferKeepingUsedChips(staffeln, 1, 2), TSwapped::NamesAndChips);
+    EXPECT_EQ(SwapLaeuferAndUnusedChips(staffeln, 1, 2), TSwapped::NamesAndChips);
     transaction.Commit();
     EXPECT_EQ(Legs(A, 2), "30/3 -");
 }

@@ -44,7 +44,7 @@ public:
 
 protected:
     std::unique_ptr<TXMLImport> CreateXMLImport() override {
-        return std::make_unique<TNameReader>(XMLTempFolder());
+        return std::make_unique<TNameReader>(XMLTempFileFolder());
     }
     TVerluste CountRecordsToDelete() override {
         TVerluste verluste;

@@ -20,7 +20,7 @@ QString TOLRptArchivImportKategorienForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptArchivImportKategorienForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFClass>(XMLTempFolder());
+    return std::make_unique<TXMLImportIOFClass>(XMLTempFileFolder());
 }
 
 void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {

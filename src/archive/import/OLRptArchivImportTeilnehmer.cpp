@@ -49,7 +49,7 @@ QString TOLRptArchivImportTeilnehmerForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
+    return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFileFolder());
 }
 
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {

@@ -25,7 +25,7 @@ bool KombiFitsBahn(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
     if (!bahnen.contains(bahnNr)) return kombi != TKombi();
     return bahnen[bahnNr].HasSingleKombi() ||
-           GetKombiFehler(StoredKombiText(kombi), bahnen[bahnNr]).isEmpty();
+           GetKombiFehler(TbNrOrLettersText(kombi), bahnen[bahnNr]).isEmpty();
 }
 
 } // namespace

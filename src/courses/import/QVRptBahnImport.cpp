@@ -34,7 +34,7 @@ void TQVRptBahnImportForm::InitImport() {
 }
 
 std::unique_ptr<TXMLImport> TQVRptBahnImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportCondes>(XMLTempFolder());
+    return std::make_unique<TXMLImportCondes>(XMLTempFileFolder());
 }
 
 std::unique_ptr<TBahnImport> TQVRptBahnImportForm::CreateImport() {

@@ -14,7 +14,7 @@ void TQVRptBahnVerteilungImportForm::InitImportOptions() {
 }
 
 std::unique_ptr<TXMLImport> TQVRptBahnVerteilungImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportCourseDistribution>(XMLTempFolder());
+    return std::make_unique<TXMLImportCourseDistribution>(XMLTempFileFolder());
 }
 
 TKombiFormat TQVRptBahnVerteilungImportForm::KombiFormat() const {

@@ -61,7 +61,7 @@ QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn) {
     return kombi.TbNr == TKombi::NoTbNr ? QString() : FormatSimpleKombi(kombi.TbNr);
 }
 
-QString StoredKombiText(const TKombi& kombi) {
+QString TbNrOrLettersText(const TKombi& kombi) {
     return FormatKombi(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
@@ -153,7 +153,8 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         const QString text = FormatKombi(runner.Kombi, bahn);
         if (text.isEmpty()) return ksMissing;
         if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
-            texts[runner.Leg() - 1] = bahn.HasSingleKombi() ? text : StoredKombiText(runner.Kombi);
+            texts[runner.Leg() - 1] =
+                bahn.HasSingleKombi() ? text : TbNrOrLettersText(runner.Kombi);
         }
     }
     if (!kat) return ksInconsistent;

@@ -17,7 +17,7 @@ QString FormatKombi(const TKombi& kombi); // without the imported name
 // has only one forking, every runner has it.
 QString FormatKombi(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his forking.
-QString StoredKombiText(const TKombi& kombi);
+QString TbNrOrLettersText(const TKombi& kombi);
 TKombi ParseValidKombi(const QString& validText);
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".

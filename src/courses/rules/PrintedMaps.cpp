@@ -34,7 +34,7 @@ TLaeuferByKombi FindPrintedMaps(const TBahnSnapshot& current,
         if (!condition(karte)) continue;
         const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
         const TKombi kombi = current.Kombis[karte.IdNr];
-        const QStringList text{current.Bahnen.value(bahnNr).Bez, StoredKombiText(kombi),
+        const QStringList text{current.Bahnen.value(bahnNr).Bez, TbNrOrLettersText(kombi),
                                current.VarianteNameOf(bahnNr, kombi)};
         runners[text.join(' ').trimmed()] +=
             QString::number(karte.StartNr) + '/' + LegText(karte.LNr);

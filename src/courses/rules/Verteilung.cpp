@@ -11,7 +11,7 @@
 
 bool KeepsOwnKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                    const TBahnDef& bahn) {
-    return GetKombiFehler(StoredKombiText(runner.Kombi), bahn).isEmpty() &&
+    return GetKombiFehler(TbNrOrLettersText(runner.Kombi), bahn).isEmpty() &&
            runner.Kombi != FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
 

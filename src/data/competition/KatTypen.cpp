@@ -16,7 +16,7 @@ QStringList ReadKatTypList(TKarteiTable& katTypDB) {
     return names;
 }
 
-static void IncrementOrClearKatTypes(TKarteiTable& katDB) {
+static void MakeKatTypesOneBased(TKarteiTable& katDB) {
     TField& katTyp = katDB.FieldByName(Kat::KatTyp1);
     bool isUsed = false;
     for (katDB.First(); !katDB.Eof(); katDB.Next()) isUsed |= katTyp.AsInteger() > 0;
@@ -31,5 +31,5 @@ void UpgradeKatAndKatTypen(TTableUpgrade& step, const QString& katName,
                            const TTableUpgrade::TCreateTable& createKat,
                            const TTableUpgrade::TInitRec& initKat) {
     step.ReplaceWithoutRecords(katName + "Typ", CreateKatTypTable, InitKatTypDB);
-    step.RebuildIfPresent(katName, createKat, initKat, IncrementOrClearKatTypes);
+    step.RebuildIfPresent(katName, createKat, initKat, MakeKatTypesOneBased);
 }

@@ -258,7 +258,7 @@ void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVa
 
 // If the runner is both regular and extra runner, copies his record `runner` to the other one.
 // Returns the other record's IdNr, or -1 if there is none.
-static int CopyToDuplicateAndGetIdNr(const TPersonKey& former, TTableCursor& runners, int runner) {
+static int CopyToSecondRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
         RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
@@ -281,7 +281,7 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
                            const TKarteiTable* chipDB) {
     TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = CopyToDuplicateAndGetIdNr(former, runners, runner);
+    const int other = CopyToSecondRecord(former, runners, runner);
     if (other < 0 || !chipDB) return other >= 0;
     TTableCursor cards(*chipDB);
     if (!CopyCardOverExisting(cards, runner, other)) DeleteCard(cards, other);
@@ -306,8 +306,8 @@ struct TCountedLeg {
 };
 
 // Returns std::nullopt for an extra runner, or if the leg allows none.
-std::optional<TCountedLeg> CountedLegIfXtrasAllowed(TDataSet& teilnDB, TDataSet& teilnStDB,
-                                                    TDataSet& katDB) {
+std::optional<TCountedLeg> CountedResultIfXtrasAllowed(TDataSet& teilnDB, TDataSet& teilnStDB,
+                                                       TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
@@ -351,7 +351,8 @@ void StoreResultInOwnXtraRecord(TTableCursor& runners, TTableCursor& cards,
 
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
-    const std::optional<TCountedLeg> strecke = CountedLegIfXtrasAllowed(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke =
+        CountedResultIfXtrasAllowed(teilnDB, teilnStDB, katDB);
     if (!strecke || TeilnStLeer(teilnStDB)) return;
     TTableCursor runners(teilnStDB);
     TTableCursor cards(chipDB);
@@ -388,7 +389,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     // The result of the runner who has counted for the team so far, unless he is `laeufer`.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
-        former = CountedLegIfXtrasAllowed(teams, runners, katDB);
+        former = CountedResultIfXtrasAllowed(teams, runners, katDB);
     }
     if (former && TeilnStLeer(runners) && !former->HasResult()) former.reset();
     int kept = -1;
@@ -419,9 +420,10 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
     former.ChipNr = std::max(0, altChipNr.toInt());
     TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = CopyToDuplicateAndGetIdNr(former, runners, runner);
+    const int other = CopyToSecondRecord(former, runners, runner);
     if (other < 0) return;
-    const std::optional<TCountedLeg> strecke = CountedLegIfXtrasAllowed(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke =
+        CountedResultIfXtrasAllowed(teilnDB, teilnStDB, katDB);
     if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
         runners.StoreValues(ResultFields(runners),
                             {strecke->Ziel, strecke->NCKen, strecke->Gesagt});

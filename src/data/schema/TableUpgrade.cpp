@@ -174,7 +174,7 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
         FlushFile(file.filePath());
         const QString old = PathAsOnDisk(WithSlash(folder_) + file.fileName());
         if (!QFileInfo(old).isFile()) continue;
-        kartei::SysCopyRights(file.filePath().toStdString(), {old.toStdString()}, true);
+        kartei::SysCopyMergedRights(file.filePath().toStdString(), {old.toStdString()}, true);
         oldFiles << old;
         if (file.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
             oldFiles << TableFiles(folder_, file.completeBaseName());

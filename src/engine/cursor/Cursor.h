@@ -707,7 +707,7 @@ private:
                     std::uint8_t* bookmarks);
     int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     static void PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code);
-    void PutAlreadyDeletedResult(std::uint8_t* record);
+    void MarkAsAlreadyDeleted(std::uint8_t* record);
     template <class TWork>
     static bool RunAndMarkFailure(std::uint8_t* record, TWork work);
     void SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record);

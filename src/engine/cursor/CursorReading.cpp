@@ -158,7 +158,7 @@ void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus st
     SetRecordHeader(record, header);
 }
 
-void TKarteiCursor::PutAlreadyDeletedResult(std::uint8_t* record) {
+void TKarteiCursor::MarkAsAlreadyDeleted(std::uint8_t* record) {
     ClearRecord(record);
     PutRecordResult(record, rsDeleted, KARTEI_KEYORRECDELETED);
 }
@@ -187,7 +187,7 @@ void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
                 PutRecordResult(records, rsActive, 0);
             });
         } else {
-            PutAlreadyDeletedResult(records);
+            MarkAsAlreadyDeleted(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();
@@ -231,7 +231,7 @@ bool TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* rec
 bool TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                       std::uint8_t* bookmark) {
     if (!SetToBookmark(bookmark, false)) {
-        PutAlreadyDeletedResult(record);
+        MarkAsAlreadyDeleted(record);
         return false;
     }
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
@@ -259,7 +259,7 @@ int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
                 PutRecordResult(records, rsDeleted, 0);
             });
         } else {
-            PutAlreadyDeletedResult(records);
+            MarkAsAlreadyDeleted(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();

@@ -56,8 +56,8 @@ bool SysIsOnNetwork(const std::string& folder);
 
 // Gives the file each access right that any file in `models` has. With keepOwnRights, it also keeps
 // its present rights. Changes only what the system allows this user to change.
-void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
-                   bool keepOwnRights);
+void SysCopyMergedRights(const std::string& name, const std::vector<std::string>& models,
+                         bool keepOwnRights);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.
 std::string PathAsOnDisk(const std::string& path);

@@ -461,8 +461,8 @@ bool SysIsOnNetwork(const std::string& folder) {
     return ProtocolOf(PathAsOnDisk(folder)) != Local;
 }
 
-void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
-                   bool keepOwnRights) {
+void SysCopyMergedRights(const std::string& name, const std::vector<std::string>& models,
+                         bool keepOwnRights) {
     const std::optional<struct stat> rights = MergedRightsOf(models);
     if (!rights) return;
     // Refuses symbolic and hard links, through which another user could make this program change a

@@ -311,7 +311,7 @@ bool SysIsOnNetwork(const std::string& folder) {
 }
 
 // On Windows, files inherit the access rights of their folder.
-void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
+void SysCopyMergedRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
     return folder.Answers() || SetLastErrorAndFail(ERROR_SEM_TIMEOUT);

@@ -134,7 +134,8 @@ void CopyRightsAndFlush(const TKarteiDatabaseManager& database, const TFileNames
     const auto models =
         database.InMemory() ? std::vector<std::string>() : RightsModelFiles(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
-        if (i == 0 || Exists(database, newFiles[i])) SysCopyRights(newFiles[i], models, false);
+        if (i == 0 || Exists(database, newFiles[i]))
+            SysCopyMergedRights(newFiles[i], models, false);
     }
     if (NewFilesNeedFlush(database, oldFiles)) Flush(database, newFiles);
 }

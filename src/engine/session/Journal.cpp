@@ -81,7 +81,7 @@ void TKarteiJournal::Open() {
     if (!FFile.Exists()) {
         FFile.CreateFile();
         if (!FFile.InMemory)
-            SysCopyRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
+            SysCopyMergedRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
         FFile.CloseFile(); // CreateFile() has opened it exclusively
     }
     FFile.OpenFile();

@@ -111,8 +111,8 @@ void TKarteiLockFile::Create() {
 
 void TKarteiLockFile::CopyRightsFromTables(bool keepOwnRights) {
     if (!FFile.InMemory)
-        SysCopyRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
-                      keepOwnRights);
+        SysCopyMergedRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
+                            keepOwnRights);
 }
 
 int TKarteiLockFile::AddTable(std::string_view tableName) {

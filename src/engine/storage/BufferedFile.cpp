@@ -260,7 +260,7 @@ bool TKarteiBufferedFile::FlushBuffers() {
     }
 
     const std::size_t count = end - FWriteBuffers.begin();
-    WriteFirstBlocks(count);
+    WriteFirstChangedBlocks(count);
     return count > 0;
 }
 
@@ -280,7 +280,7 @@ void TKarteiBufferedFile::MarkAsUnwritten(TChanges changes) {
     DiscardReadCache();
 }
 
-void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
+void TKarteiBufferedFile::WriteFirstChangedBlocks(std::size_t count) {
     std::size_t written = 0;
     const auto forgetWritten = [&] {
         FWriteBuffers.erase(FWriteBuffers.begin(), FWriteBuffers.begin() + written);

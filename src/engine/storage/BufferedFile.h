@@ -152,7 +152,7 @@ private:
     std::unique_ptr<TKarteiBuffer> AcquireBuffer(std::uint8_t definitionPos, int bufferNum);
     void FlushIfNoRoomFor(int count);
     bool MayWriteEarly() const;
-    void WriteFirstBlocks(std::size_t count);
+    void WriteFirstChangedBlocks(std::size_t count);
     std::size_t CountBlocksToWriteTogether(std::size_t first, std::size_t end) const;
     bool CanWriteTogether(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);

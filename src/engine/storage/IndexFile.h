@@ -104,7 +104,7 @@ private:
     void CheckAndRepairIndexCount(THeaderFindings& findings);
     void CheckAndRepairIndexes(THeaderFindings& findings);
     void CheckAndRepairName(THeaderFindings& findings, int indexPos);
-    void CheckAndRepairPrimaryIndex(THeaderFindings& findings);
+    void CheckAndRepairPrimaryIndexDef(THeaderFindings& findings);
     void CheckAndRepairTextIndex(THeaderFindings& findings);
     void CheckAndRepairKeyFields(THeaderFindings& findings, int indexPos);
     void CheckAndRepairKeySize(THeaderFindings& findings, int indexPos, int computed);

@@ -53,7 +53,7 @@ void TKarteiIndexFile::CheckAndRepairIndexes(THeaderFindings& findings) {
     for (int i = 0; i <= IndexCount(); i++) {
         FIndexDefinitions[i].RemoveIndex = false;
         if (i == PrimaryIndexPos)
-            CheckAndRepairPrimaryIndex(findings);
+            CheckAndRepairPrimaryIndexDef(findings);
         else
             CheckAndRepairName(findings, i);
         CheckAndRepairKeyFields(findings, i);
@@ -88,7 +88,7 @@ void TKarteiIndexFile::CheckAndRepairName(THeaderFindings& findings, int indexPo
     }
 }
 
-void TKarteiIndexFile::CheckAndRepairPrimaryIndex(THeaderFindings& findings) {
+void TKarteiIndexFile::CheckAndRepairPrimaryIndexDef(THeaderFindings& findings) {
     TKarteiIndexDefinition& index = FIndexDefinitions[PrimaryIndexPos];
     const bool hasFields = index.KeyFields[0] != 0;
     if (index.IndexName.Empty() && index.KeyUnique && hasFields) return;

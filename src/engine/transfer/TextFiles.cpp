@@ -126,7 +126,7 @@ void AppendColumn(std::string& line, std::string_view text, bool isText, char de
     line += delimiter;
 }
 
-void ReplaceDelimiterByLineEnd(std::string& line) {
+void ReplaceLastDelimiterByLineEnd(std::string& line) {
     line.pop_back(); // the delimiter
     line += "\r\n";
 }
@@ -148,7 +148,7 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
         if (!column) RaiseExportError(cursor, "Error exporting data value", field.FieldName);
         AppendColumn(text, *column, field.DataType == dtString, format.Delimiter);
     }
-    ReplaceDelimiterByLineEnd(text);
+    ReplaceLastDelimiterByLineEnd(text);
 }
 
 } // namespace
@@ -204,7 +204,7 @@ int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
         for (const int fieldPos : fields)
             AppendColumn(text, cursor.GetFieldDefinitionByPos(fieldPos).FieldName, false,
                          format.Delimiter);
-        ReplaceDelimiterByLineEnd(text);
+        ReplaceLastDelimiterByLineEnd(text);
     }
     const int count = cursor.ReadShownRecords(progress, [&](int, const std::uint8_t* record) {
         AppendLine(text, cursor, record, fields, format);

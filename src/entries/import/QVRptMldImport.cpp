@@ -134,7 +134,7 @@ QString TQVRptMldImportForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFolder(), AktWK()->ChipSystem);
+    return std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFileFolder(), AktWK()->ChipSystem);
 }
 
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
@@ -339,12 +339,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttSkipped) return;
-    KeepLineForNextImport(line,
-                          ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
+    RememberLineForComparison(
+        line, ImportRunnersAndGetRejected(line, former, target == TTeamFinder::ttNew));
 }
 
-void TQVRptMldImportForm::KeepLineForNextImport(const TImportLine& line,
-                                                const std::vector<int>& rejectedRunners) {
+void TQVRptMldImportForm::RememberLineForComparison(const TImportLine& line,
+                                                    const std::vector<int>& rejectedRunners) {
     if (!lastEntries_) return;
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : rejectedRunners) {
@@ -383,7 +383,7 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
               isOld ? "hier nicht mehr da, bleibt weg"
                     : "hier nicht mehr da, vielleicht neu gemeldet",
               team.join(' ').simplified());
-    KeepLineForNextImport(line); // so that it is reported only once
+    RememberLineForComparison(line); // so that it is reported only once
     return true;
 }
 

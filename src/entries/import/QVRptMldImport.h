@@ -118,8 +118,8 @@ private:
     bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line, so that the next import can find changes. Leaves out the runners with the
     // indexes `rejectedRunners`.
-    void KeepLineForNextImport(const TImportLine& line,
-                               const std::vector<int>& rejectedRunners = {});
+    void RememberLineForComparison(const TImportLine& line,
+                                   const std::vector<int>& rejectedRunners = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport);
     void LogTeamChange(const char* what, const QString& item);
     void CollectKatChangeWarnings();

@@ -119,7 +119,7 @@ QStringList TXMLImportIOFEntryRelay::MemberFieldValues(const TMember& member) co
     return fields << member.DBIdNr << member.IOFIdNr;
 }
 
-void TXMLImportIOFEntryRelay::WriteTeam() {
+void TXMLImportIOFEntryRelay::WriteTeamLines() {
     ++teamCount_;
     if (!IsLegs) {
         QStringList fields = TeamFieldValues();

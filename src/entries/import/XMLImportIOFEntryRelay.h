@@ -60,7 +60,7 @@ private:
 
     QString ClubName() const;
     void WriteClub(); // once for each record
-    void WriteTeam();
+    void WriteTeamLines();
     void WriteEndOfRecordLine();
     QStringList TeamFieldValues() const;
     QStringList MemberFieldValues(const TMember& member) const;

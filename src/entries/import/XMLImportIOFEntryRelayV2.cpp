@@ -22,7 +22,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadClubEntryChild(cons
     WriteClub();
     team_ = {};
     return TElement{.Children = &TXMLImportIOFEntryRelay::ReadEntryChild, .End = [this] {
-                        if (team_.IsTeam) WriteTeam();
+                        if (team_.IsTeam) WriteTeamLines();
                     }};
 }
 

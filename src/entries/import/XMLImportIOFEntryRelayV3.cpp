@@ -10,7 +10,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChild(const TTa
     isClubWritten_ = false;
     return TElement{.Children = &TXMLImportIOFEntryRelay::ReadTeamEntryChild, .End = [this] {
                         WriteClub();
-                        WriteTeam();
+                        WriteTeamLines();
                         WriteEndOfRecordLine();
                     }};
 }

@@ -149,7 +149,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int lNr) {
+TSwapped SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return TSwapped::NamesAndChips;
     const int ownLNr = LNrOf(runners);

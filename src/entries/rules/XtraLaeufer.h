@@ -35,7 +35,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 enum class TSwapped { Names, NamesAndChips };
 // Exchanges the runner with the runner on leg lNr, but not their courses. Also exchanges their
 // cards if neither has run yet.
-TSwapped SwapLaeuferKeepingUsedChips(TStaffelTables& staffeln, int runner, int lNr);
+TSwapped SwapLaeuferAndUnusedChips(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

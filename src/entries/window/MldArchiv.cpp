@@ -45,7 +45,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreDefaultLayout(FormIniDateiName); };
 
-    fld_ArchivQuickLoad->OnClick = [this] { ReloadArchivInChosenMode(); };
+    fld_ArchivQuickLoad->OnClick = [this] { ApplyArchivQuickLoadChoice(); };
     for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
         box->OnClick = [this] {
             const TWaitCursor wait;
@@ -81,7 +81,7 @@ void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     Archiv->ShowRunners(fld_ArchivQuickLoad->isChecked());
 }
 
-void TQVMldTeilnehmerForm::ReloadArchivInChosenMode() {
+void TQVMldTeilnehmerForm::ApplyArchivQuickLoadChoice() {
     if (!Archiv->IsOpen()) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] { ShowDefaultHint(); });

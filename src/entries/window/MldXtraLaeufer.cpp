@@ -48,7 +48,7 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     TSwapped swapped = TSwapped::NamesAndChips;
     ChangeLaeuferAndFocus(
-        lNr, [&](auto& staffeln) { swapped = SwapLaeuferKeepingUsedChips(staffeln, runner, lNr); });
+        lNr, [&](auto& staffeln) { swapped = SwapLaeuferAndUnusedChips(staffeln, runner, lNr); });
     if (swapped == TSwapped::NamesAndChips) return ShowDefaultHint();
     for (const int place : {lNr - direction, lNr}) {
         const auto textOf = [&](const char* field) {

@@ -310,7 +310,7 @@ protected:
     void LinkArchivTablesOrForget();
     void OpenArchiv(bool testSize);
     void CloseArchiv() { Archiv->Close(); }
-    void ReloadArchivInChosenMode();
+    void ApplyArchivQuickLoadChoice();
     void SetArchivClubFilter();
     void EnableArchivControls();
     void FillLaeuferFromArchiv();

@@ -47,7 +47,7 @@ static bool IsZielFarFromLastPosten(const TStoredCard& card, TCardTables& db, in
     if (ziel >= Zeit::Keine || ziel == punched) return false;
     const std::optional<TChipSatz> read = db.LocateAndLoadCard(card.IdNr);
     return read && !read->Stempel.empty() &&
-           ContradictsLastPosten(ziel, read->Stempel.back().CodeZeit);
+           IsZielFarFromLastPosten(ziel, read->Stempel.back().CodeZeit);
 }
 
 TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {

@@ -38,7 +38,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
-void TQVZielBackupCSForm::LinkFirstLog(TKarteiTable& table) {
+void TQVZielBackupCSForm::LinkInitialLog(TKarteiTable& table) {
     LinkTableToFolder(table, AktWK()->GetAktLogVerz());
     table.SetTableName(GetDateTimeStamp() + "_ChipLog");
     CreateChipLogDB(table.DatabaseName(), table.TableName());

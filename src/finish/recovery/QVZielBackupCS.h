@@ -19,8 +19,8 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void LinkFirstLog(TKarteiTable& table) override;
-    void LinkLogWithRequiredFields(TKarteiTable&) override {} // no other file can be chosen
+    void LinkInitialLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;
     void FreeObjects() override;

@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::LinkFirstLog(TKarteiTable& table) {
+void TQVZielLogDateienForm::LinkInitialLog(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 

@@ -12,8 +12,8 @@ public:
     TZNButton* miOpenNotfallDatei;
 
 protected:
-    void LinkFirstLog(TKarteiTable& table) override;
-    void LinkLogWithRequiredFields(TKarteiTable& table) override { LinkFirstLog(table); }
+    void LinkInitialLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override { LinkInitialLog(table); }
     void UpgradeLog(TKarteiTable& table) override;
     TInsertOptions ChosenInsertOptions() const override;
     void WriteSettingLines() override;

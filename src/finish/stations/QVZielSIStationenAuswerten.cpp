@@ -61,7 +61,7 @@ void TQVZielSIStationenAuswertenForm::BuildDeleteStempelPanel() {
     row->addWidget(new TZNLabel("Schnellauswahl"));
     btn_AuswStation = AddPushButton(row, "btn_AuswStation", "Station",
                                     "Alle Stempel der aktuellen Station auswaehlen",
-                                    [this] { SelectPunchesOfFocusedStation(); });
+                                    [this] { SelectPunchesOfSameStation(); });
     btn_AuswUnbekannt = AddPushButton(row, "btn_AuswUnbekannt", "Unbekannte",
                                       "Stempel von unbekannten Chips auswaehlen",
                                       [this] { SelectPunchesOfUnknownChips(); });
@@ -193,7 +193,7 @@ void TQVZielSIStationenAuswertenForm::SelectPunches(
     ShowAuswahlAnz();
 }
 
-void TQVZielSIStationenAuswertenForm::SelectPunchesOfFocusedStation() {
+void TQVZielSIStationenAuswertenForm::SelectPunchesOfSameStation() {
     const int station = tvWorkGridDB->FocusedValue(PunchRow::Boardnumber).toInt();
     if (station <= 0) return;
     SelectPunches([&](TGridRecord row) {

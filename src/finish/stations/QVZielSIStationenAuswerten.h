@@ -40,7 +40,7 @@ private:
     void SetDeleteMode(bool deleting);
     void ShowAuswahlAnz();
     void SelectPunches(const std::function<bool(TGridRecord row)>& isWanted);
-    void SelectPunchesOfFocusedStation();
+    void SelectPunchesOfSameStation();
     void SelectPunchesOfUnknownChips();
     void DeleteSelectedStempel();
 

@@ -88,14 +88,14 @@ void TFinishLogImport::CompleteRow(TLogRow& row, bool isOfRace) {
 // The stored finish has priority if people have typed or corrected it, or if the imported time was
 // only computed.
 bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
-    if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
-    if (teams_.MatchesLegFinish(row)) return false;
+    if (!row.HasZeit() || teams_.StoredZielOf(row) == Zeit::Keine) return false;
+    if (teams_.MatchesStoredZiel(row)) return false;
     return !row.IsMeasured() || std::ranges::none_of(stored_, [&](const auto& entry) {
         const TLogRow& other = entry.second;
         const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit ||
                               other.AssignedBy() == TAssignedBy::Guess;
         return isBefore && other.IsOfRunner(row) && !(other.ChipCnt & LogFlag::Corrected) &&
-               teams_.MatchesLegFinish(other);
+               teams_.MatchesStoredZiel(other);
     });
 }
 
@@ -108,7 +108,7 @@ bool TFinishLogImport::WasRunnerOrLegFinishChanged(const TLogRow& stored, const 
     if (runner(stored) != runner(logRow)) return true;
     if (!stored.HasZeit() || stored.FCode != LogFehler::None) return false;
     return std::ranges::none_of(stored_, [&](const auto& entry) {
-        return entry.second.IsOfRunner(stored) && teams_.MatchesLegFinish(entry.second);
+        return entry.second.IsOfRunner(stored) && teams_.MatchesStoredZiel(entry.second);
     });
 }
 
@@ -122,7 +122,7 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
         return {*found, WasRunnerOrLegFinishChanged(*found, row) ? stChanged : stFound};
     }
     teams_.Read(row.StartNr);
-    if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
+    if (!isOfRace && teams_.StoredZielOf(row) != Zeit::Keine) return {row, stOtherDay};
 
     const bool keepsFinish = KeepsStoredFinish(row);
     keepsFinish ? teams_.CheckAndCompleteRow(row) : teams_.ApplyLegResult(row);

@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    LinkFirstLog(LogDB);
+    LinkInitialLog(LogDB);
     fld_LogDateiName->SetDateinameOrDocuments(LogDateiName());
 }
 
@@ -158,7 +158,7 @@ void TLogDateiForm::OpenChosenLog() {
     try {
         UpgradeLog(chosen);
         TKarteiTable reference;
-        LinkLogWithRequiredFields(reference);
+        LinkReferenceLog(reference);
         chosen.Open();
         reference.Open();
         fits = SameFieldStructure(chosen, reference) && SameFieldStructure(reference, chosen);

@@ -36,9 +36,8 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void LinkFirstLog(TKarteiTable& table) = 0; // the log that is shown first
-    virtual void
-    LinkLogWithRequiredFields(TKarteiTable& table) = 0; // whose fields a file must have
+    virtual void LinkInitialLog(TKarteiTable& table) = 0;   // the log that is shown first
+    virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
     virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
     virtual bool ConfirmStart() { return true; }

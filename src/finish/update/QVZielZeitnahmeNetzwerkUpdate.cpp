@@ -101,11 +101,11 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkFirstLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkInitialLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkLogWithRequiredFields(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkReferenceLog(TKarteiTable& table) {
     table.SetTableName(FinishLog::Table);
     AktWK()->LinkDB(table);
 }

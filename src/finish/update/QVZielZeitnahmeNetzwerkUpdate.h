@@ -12,8 +12,8 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void LinkFirstLog(TKarteiTable& table) override;
-    void LinkLogWithRequiredFields(TKarteiTable& table) override;
+    void LinkInitialLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override;
     void FillMemAuswahl() override;
     void ApplyZeitFormat() override;
     void AfterVisible() override;

@@ -272,7 +272,7 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
     hasFocusMoved_ = false;
-    if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
+    if (!IsCellInputKey(*e) && !IsModifier(*e)) searched_.clear();
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
         // MoveFocusTo() has already marked a newly focused record as seen or unseen.
         if (!hasFocusMoved_) view_.MarkFocusedRecordAsSeen();
@@ -456,7 +456,7 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
 // Characters, and keys that clear a cell or paste into it, open the editor, which then handles
 // them. If the cell can't be edited, a character searches for a row.
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
-    if (!IsTypingKey(*e)) return false;
+    if (!IsCellInputKey(*e)) return false;
     const auto typed = TypedChar(*e);
     // If a group's heading has the focus, a letter only causes a beep. Searching for it would move
     // the focus to a cell, whose text the next letters would replace.

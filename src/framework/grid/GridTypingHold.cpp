@@ -5,7 +5,7 @@
 #include "framework/grid/EditRefused.h"
 #include "platform/system/System.h"
 
-bool IsTypingKey(const QKeyEvent& e) {
+bool IsCellInputKey(const QKeyEvent& e) {
     const bool clears = (e.key() == Qt::Key_Delete || e.key() == Qt::Key_Backspace) &&
                         !(e.modifiers() & ~Qt::KeypadModifier);
     return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
@@ -43,7 +43,7 @@ void TTypingHold::BeginIfTypedInRow() {
 }
 
 bool TTypingHold::TrackAndRejectIfBlocked(const QKeyEvent& e) {
-    const bool isTyping = IsTypingKey(e);
+    const bool isTyping = IsCellInputKey(e);
     hasTypedInRow_ |= isTyping;
     isTypedWhileHeld_ =
         (isTypedWhileHeld_ || isTyping) && (IsBlocked() || view_.IsFocusedRecordUnseen());

@@ -7,7 +7,8 @@
 
 #include "framework/grid/GridView.h"
 
-bool IsTypingKey(const QKeyEvent& e);  // a character, or a key that clears a cell or pastes into it
+bool IsCellInputKey(
+    const QKeyEvent& e);               // a character, or a key that clears a cell or pastes into it
 bool IsAdvanceKey(const QKeyEvent& e); // Enter or Tab, which users press without looking
 
 class TTypingHold {

@@ -162,7 +162,7 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
     const QString engineTable = FromAnsi(error.Names.TableName);
     const QString& name = isCallersTable || engineTable.isEmpty() ? tableName : engineTable;
     if (IsOutage(error)) return ShowAndHandleOutage(owner, record, name);
-    AddErrorToOutcome({}, IsLockConflict(error));
+    FailOutcome({}, IsLockConflict(error));
     ShowDBFehler(
         owner,
         AppendRecordText(MessageOf(error), record.isEmpty() ? EditingPCsText(error) : record),

@@ -76,14 +76,14 @@ void TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
     PostWithNewIdNr(spKatDB_);
 }
 
-void TFunkposten::DeleteRows(int codeNr) {
+void TFunkposten::DeleteSpKatRows(int codeNr) {
     spKatDB_.Refresh();
     while (spKatDB_.Locate(SpKat::CodeNr, codeNr)) spKatDB_.Delete();
 }
 
 void TFunkposten::DeleteCodeNr(int codeNr) {
     TTableTransaction transaction(spKatDB_);
-    DeleteRows(codeNr);
+    DeleteSpKatRows(codeNr);
     transaction.Commit();
 }
 
@@ -91,7 +91,7 @@ void TFunkposten::RecreateControlRows(int codeNr) {
     TTableTransaction transaction(spKatDB_);
     spKatDB_.Refresh();
     const std::map<std::pair<int, int>, TTyped> typed = EnteredValuesOf(codeNr);
-    DeleteRows(codeNr);
+    DeleteSpKatRows(codeNr);
     for (katDB_.First(); !katDB_.Eof(); katDB_.Next()) {
         const int katNr = katDB_.FieldByName(Kat::KatNr).AsInteger();
         if (katNr == ReserveKatNr) continue;

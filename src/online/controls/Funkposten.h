@@ -59,7 +59,7 @@ private:
     };
     std::map<std::pair<int, int>, TTyped> EnteredValuesOf(int codeNr); // by class and leg
     void AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr, const QVariant& text = {});
-    void DeleteRows(int codeNr);
+    void DeleteSpKatRows(int codeNr);
 
     TKarteiTable spKatDB_, katDB_, bahnenDB_, bahnTeilDB_, posBesDB_;
 };

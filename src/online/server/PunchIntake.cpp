@@ -384,7 +384,7 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
         DayCorrection(runPunch.WKZeit, punch.opTyp, runPunch.TeamStart, begin, wk_.ChipOptions);
     runPunch.WKZeit += days;
     runPunch.Ziel += days;
-    const int stored = SetRowAndFindStoredTime(runPunch);
+    const int stored = LinkToStoredPunch(runPunch);
     if (run.Runner.Ziel >= Zeit::Keine) run.Runner.Ziel = stored;
     run.Runner.Punch = runPunch.WKZeit;
     return run;
@@ -392,7 +392,7 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
 
 // Finds the stored record of this punch or, if there is none, the runner's first punch at this
 // control (FirstPunch.h). Sets RowIdNr, and returns the record's time.
-int TPunchIntake::SetRowAndFindStoredTime(TPunch& punch) {
+int TPunchIntake::LinkToStoredPunch(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
     const int begin = LastKnownStartUpTo(leg);

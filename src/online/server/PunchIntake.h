@@ -107,7 +107,7 @@ private:
     void AddStartFlags(TPunchResult& result);
     struct TRun;
     TRun BuildRun(const TPunch& punch);
-    int SetRowAndFindStoredTime(TPunch& punch);
+    int LinkToStoredPunch(TPunch& punch);
     int LastKnownStartUpTo(int leg);
     enum TSecondPunch { Refused, Replaces, MayBeFirst };
     TSecondPunch DecideOnSecondPunch(int stored, int wkZeit);

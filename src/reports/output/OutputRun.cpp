@@ -38,7 +38,7 @@ void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
     const TWaitCursor usual(false);
     if (!report.IsAutoReport) return ShowFehler(&report, text);
     const QString line = text.simplified();
-    if (IsUnattended()) AddErrorToOutcome(line);
+    if (IsUnattended()) FailOutcome(line);
     report.stf_Hint->SetCaption(line);
     report.stf_Hint->setProperty(FailureProperty, line);
     report.stf_Hint->updateGeometry();

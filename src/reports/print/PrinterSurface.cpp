@@ -25,8 +25,7 @@ QString ChoosePrintFile(QWidget* owner, const QString& title) {
         return PrefixFileName(ProposedFileName(owner, title, ".pdf"), GetDateTimeStamp());
     }
     if (IsUnattended()) {
-        AddErrorToOutcome(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
-                          MLText(PdfPrinterName));
+        FailOutcome(MLText("Fehler beim Zugriff auf den Drucker") + ": " + MLText(PdfPrinterName));
         return {};
     }
     QString file = ProposedFileName(owner, title, ".pdf");

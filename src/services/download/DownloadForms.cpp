@@ -80,7 +80,7 @@ TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QS
 
 void TDownloadForm::ValidateData() {
     const TKindTexts& texts = KindTexts[kind_];
-    Link.WriteOrResetCfg();
+    Link.WriteCfgOrRestoreDefaults();
     dateiname_ = Link.DownloadToFile(kind_);
     RunFileReadOrAbort(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;

@@ -105,7 +105,7 @@ void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
         link_.EvClub = cfg.LastEvClub = club_.Ort;
     }
     cfg.WriteAppCfgEventor();
-    link_.WriteOrResetCfg();
+    link_.WriteCfgOrRestoreDefaults();
 }
 
 void TOLEventorCfgForm::btn_EvClubClick() {

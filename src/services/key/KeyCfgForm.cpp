@@ -53,6 +53,6 @@ void TKeyCfgForm::SaveData() {
     });
     linkedEvent_ = event_;
     linkedKey_ = TypedKey();
-    link_.WriteOrResetCfg();
+    link_.WriteCfgOrRestoreDefaults();
     undo.dismiss();
 }

@@ -155,7 +155,7 @@ void TServiceLink::ReadCfg() {
     stored_ = FieldValues();
 }
 
-void TServiceLink::WriteOrResetCfg() {
+void TServiceLink::WriteCfgOrRestoreDefaults() {
     if (!HasCfgTable()) return ReadCfg();
     if (FieldValues() == stored_) return;
     RunWithRecordOrAbort(true, [this](TDataSet& table) {

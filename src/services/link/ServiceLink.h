@@ -70,7 +70,7 @@ public:
     // Writes this object's settings to the link's table. If no setting has changed, leaves the
     // table alone, because another PC may have changed it. If there is no table, resets the
     // settings to their defaults.
-    void WriteOrResetCfg();
+    void WriteCfgOrRestoreDefaults();
 
     // --- Windows ---
 

@@ -64,7 +64,7 @@ void TOLOrisCfgForm::StoreOrisLink() {
     link_.OrisOrganisationId = club_.ClubNr;
     link_.OrisClub = club_.Ort;
     link_.OrisClubShort = club_.Abk;
-    link_.WriteOrResetCfg();
+    link_.WriteCfgOrRestoreDefaults();
 }
 
 void TOLOrisCfgForm::StoreOrganisation() {

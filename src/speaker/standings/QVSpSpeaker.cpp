@@ -291,8 +291,8 @@ void TQVSpSpeakerForm::ConfirmAndDeletePunch(const TGridHit& hit) {
         return SetDeleteMode(false);
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
-    const QString time =
-        ControlTimeText(zw).isEmpty() ? TimeFormatter().Time(zw.Wert) : ControlTimeText(zw);
+    const QString time = ControlTimeOrGapText(zw).isEmpty() ? TimeFormatter().Time(zw.Wert)
+                                                            : ControlTimeOrGapText(zw);
     const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;

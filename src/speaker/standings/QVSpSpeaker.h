@@ -51,7 +51,7 @@ private:
     void SetRadioColumns();
     int ControlIndexOf(const QString& column) const; // from 0; -1 for any other column
     QString HandoverText(const TSpeakerRow& row) const;
-    QString ControlTimeText(const TErgWert& zeit) const;
+    QString ControlTimeOrGapText(const TErgWert& zeit) const;
     void StyleCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
 
     void BuildSettings();

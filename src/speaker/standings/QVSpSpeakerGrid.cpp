@@ -61,7 +61,7 @@ void TQVSpSpeakerForm::BuildGrid() {
         grid_.Add({{ControlColumn(k), QString("P%1").arg(k + 1), 90, cvInternal, ftInteger},
                    [k](Row r) { return r.Zw[k].Wert; },
                    [this, k](Row r) {
-                       const QString time = ControlTimeText(r.Zw[k]);
+                       const QString time = ControlTimeOrGapText(r.Zw[k]);
                        if (r.Zw[k].Pl <= 0) return time;
                        return time + QString(r.ImNotstart ? " (*%1)" : " (%1)").arg(r.Zw[k].Pl);
                    }});
@@ -141,7 +141,7 @@ QString TQVSpSpeakerForm::HandoverText(Row row) const {
     return TimeFormatter().TimeOrGap(row.Vor) + (place.isEmpty() ? "" : " (" + place + ")");
 }
 
-QString TQVSpSpeakerForm::ControlTimeText(const TErgWert& zeit) const {
+QString TQVSpSpeakerForm::ControlTimeOrGapText(const TErgWert& zeit) const {
     const bool hasGap = zeit.Pl != 1 && zeit.Diff < Zeit::Keine;
     return hasGap ? TimeFormatter().GapText(zeit.Diff) : TimeFormatter().Time(zeit.Wert);
 }

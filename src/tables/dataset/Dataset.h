@@ -269,7 +269,7 @@ private:
     // Fields
     TRecord CreateRecordBuffer() const;
     TRecord* CurrentRecord(); // that fields refer to; nullptr if there is none
-    TField& NewField(const TFieldDef& def, TFieldKind kind);
+    TField& CreateField(const TFieldDef& def, TFieldKind kind);
     TField& AddField(const TFieldDef& def, TFieldKind kind);
     [[noreturn]] void RaiseNoField(const QString& name) const;
     QVariant FieldValue(const TField& field);

@@ -62,7 +62,7 @@ void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     computedFields_.clear();
     for (std::size_t i = 0; i < defs.size(); ++i) {
         TField*& entry = known[defs[i].Name.toLower()];
-        if (!entry) entry = &NewField(defs[i], fkData);
+        if (!entry) entry = &CreateField(defs[i], fkData);
         TField& field = *entry;
         field.def_ = defs[i];
         field.fieldNo_ = static_cast<int>(i) + 1;
@@ -74,14 +74,14 @@ void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     for (TField* field : fields_) AddNames(*field, fieldsByName_);
 }
 
-TField& TDataSet::NewField(const TFieldDef& def, TFieldKind kind) {
+TField& TDataSet::CreateField(const TFieldDef& def, TFieldKind kind) {
     ownFields_.push_back(std::unique_ptr<TField>(new TField(*this, def, kind)));
     return *ownFields_.back();
 }
 
 TField& TDataSet::AddField(const TFieldDef& def, TFieldKind kind) {
     if (FindField(def.Name)) Raise(QString("Das Feld '%1' gibt es schon").arg(def.Name));
-    TField& field = NewField(def, kind);
+    TField& field = CreateField(def, kind);
     fields_.push_back(&field);
     AddNames(field, fieldsByName_);
     return field;

@@ -118,7 +118,7 @@ void TKarteiDataSet::Disconnect() {
 
 // --- Text files and streams ---
 
-void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
+void TKarteiDataSet::RunWithTransferCursor(const TCursorWork& work) {
     const auto forget = qScopeGuard([this] {
         if (Cursor()) Cursor()->OnProgress = nullptr;
     });
@@ -136,7 +136,7 @@ void TKarteiDataSet::RunTransfer(TTransfer transfer, const TCursorWork& work) {
         KarteiStore().NoteChange();
         RereadActiveAndNotify();
     });
-    RunWithOpenCursor([&](TKarteiCursor& cursor) {
+    RunWithTransferCursor([&](TKarteiCursor& cursor) {
         cursor.OnProgress = TransferProgress(transfer);
         work(cursor);
     });

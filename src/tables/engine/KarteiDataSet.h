@@ -154,7 +154,7 @@ protected:
     virtual void ReleaseDatabaseObjects() noexcept {}
     virtual void InvalidateDefinitions() {} // called when the dataset may refer to another table
     virtual QString IndexNameForFields(const QString& fields) = 0;
-    virtual void RunWithOpenCursor(const TCursorWork& work); // the dataset must be open
+    virtual void RunWithTransferCursor(const TCursorWork& work); // the dataset must be open
     virtual kartei::TKarteiProgressEvent TransferProgress(TTransfer transfer) = 0;
     virtual void ParkOrRestoreKeys(bool park) {} // called when cached updates begin or end
 

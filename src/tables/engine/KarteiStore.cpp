@@ -112,7 +112,7 @@ static const std::uint8_t* ImageOf(const TStoreRecord& record) {
     return TKarteiStoreRecord::Of(record).Image.data();
 }
 
-bool TKarteiStore::IsAtRecord(TPlace place) const {
+bool TKarteiStore::IsAt(TPlace place) const {
     if (cursor_->IsBOF() || cursor_->IsEOF()) return false;
     return place.Number != 0 && place.Number == cursor_->PhysicalRecordNumber() &&
            place.ID == TKarteiCursor::RecordHeader(cursor_->CurrentRecordBuffer()).ID;
@@ -123,13 +123,13 @@ bool TKarteiStore::Goto(TPlace place) {
     CheckNotFiltering();
     if (place.Number == 0) return false;
     auto read = cursor_->ReadAccess();
-    bool found = IsAtRecord(place);
+    bool found = IsAt(place);
     if (!found && cursor_->Remote()) {
         found = GotoOnServer(place);
     } else if (!found) {
         cursor_->SetCurrentRecord(place.Number);
         cursor_->RepositionCurrentRecord();
-        found = IsAtRecord(place);
+        found = IsAt(place);
     }
     read.Run();
     return found;
@@ -155,7 +155,7 @@ std::strong_ordering TKarteiStore::GotoRecordOrNeighbour(const TStoreRecord& rec
 // RepositionCurrentRecord() afterwards.
 void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
-    if (IsAtRecord(place)) return;
+    if (IsAt(place)) return;
     if (cursor_->Remote()) {
         if (!Goto(record)) cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
         return;
@@ -208,7 +208,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     CheckNotFiltering();
     const bool isForward = distance > 0;
     int moved = 0;
-    if (!IsAtRecord(PlaceOf(record))) {
+    if (!IsAt(PlaceOf(record))) {
         const std::strong_ordering side = GotoRecordOrNeighbour(record);
         if (isForward && side < 0) return 0;
         if (isForward ? side > 0 : side < 0) moved = 1;

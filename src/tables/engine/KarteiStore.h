@@ -91,7 +91,7 @@ private:
     void CheckNotFiltering() const;
     static TPlace PlaceOf(const TStoreRecord& record);
     std::optional<int> FindSlotInCopy(int id);
-    bool IsAtRecord(TPlace place) const;
+    bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
     std::strong_ordering GotoRecordOrNeighbour(const TStoreRecord& record);
@@ -105,7 +105,7 @@ private:
     static bool LocateID(kartei::TKarteiCursor& cursor, int id, std::uint8_t* record);
 
     void CheckIndexField(int field);
-    TImage KeyImage(const QVariantList& values);
+    TImage RecordWithKeyValues(const QVariantList& values);
     bool Find(TStoreRecord& record, const QVariantList& values, bool isNearest);
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);

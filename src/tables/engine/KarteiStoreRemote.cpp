@@ -14,10 +14,10 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&
-        cursor_->SetToBookmark(known->second.data(), false) && IsAtRecord(place)) {
+        cursor_->SetToBookmark(known->second.data(), false) && IsAt(place)) {
         return true;
     }
-    return LocateID(*cursor_, place.ID, nullptr) && IsAtRecord(place);
+    return LocateID(*cursor_, place.ID, nullptr) && IsAt(place);
 }
 
 bool TKarteiStore::LocateID(TKarteiCursor& cursor, int id, std::uint8_t* record) {

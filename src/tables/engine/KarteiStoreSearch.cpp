@@ -11,7 +11,7 @@ using namespace kartei;
 
 // Returns false if no letter of a text has an 8-bit form: the text would become Null, and the
 // search would find Null.
-static bool IsSearchable(const QVariant& value) {
+static bool IsEncodable(const QVariant& value) {
     return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
 }
 
@@ -42,7 +42,7 @@ static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
 bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                           const QVariantList& values, TLocateOptions options) {
     CheckNotFiltering();
-    if (!std::all_of(values.begin(), values.end(), IsSearchable)) return false;
+    if (!std::all_of(values.begin(), values.end(), IsEncodable)) return false;
     const auto isNotStored = [this](int field) {
         return Column(field).Def.IsComputed || Column(field).Offset < RecordHeaderSize;
     };
@@ -70,7 +70,7 @@ bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
 }
 
 // Returns a record in which only the first index fields are set.
-TKarteiStore::TImage TKarteiStore::KeyImage(const QVariantList& values) {
+TKarteiStore::TImage TKarteiStore::RecordWithKeyValues(const QVariantList& values) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     const std::vector<int> fields = IndexFields();
     for (qsizetype i = 0; i < values.size(); ++i) {
@@ -82,7 +82,8 @@ TKarteiStore::TImage TKarteiStore::KeyImage(const QVariantList& values) {
 bool TKarteiStore::Find(TStoreRecord& record, const QVariantList& values, bool isNearest) {
     CheckNotFiltering();
     const int count = static_cast<int>(values.size());
-    const bool found = cursor_->Find(false, KeyImage(values).data(), count, isNearest, 0, nullptr);
+    const bool found =
+        cursor_->Find(false, RecordWithKeyValues(values).data(), count, isNearest, 0, nullptr);
     return (found || isNearest) && ReadCurrentRecord(record);
 }
 
@@ -130,8 +131,8 @@ void TKarteiStore::SetRange(const QVariantList& from, const QVariantList& to) {
         if (cursor_->RangeInEffect()) cursor_->ResetRange();
         return;
     }
-    const TImage begin = KeyImage(from);
-    const TImage end = KeyImage(to);
+    const TImage begin = RecordWithKeyValues(from);
+    const TImage end = RecordWithKeyValues(to);
     cursor_->SetRange(false, from.isEmpty() ? nullptr : begin.data(), static_cast<int>(from.size()),
                       to.isEmpty() ? nullptr : end.data(), static_cast<int>(to.size()));
     rangeStart_ = from;

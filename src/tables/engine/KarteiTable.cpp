@@ -89,8 +89,8 @@ void TKarteiTable::DropEngineCursor(TKarteiCursor& cursor) noexcept {
     ReleaseDatabase();
 }
 
-void TKarteiTable::RunWithOpenCursor(const TCursorWork& work) {
-    Active() ? TKarteiDataSet::RunWithOpenCursor(work) : RunWithCursor(ndShared, work);
+void TKarteiTable::RunWithTransferCursor(const TCursorWork& work) {
+    Active() ? TKarteiDataSet::RunWithTransferCursor(work) : RunWithCursor(ndShared, work);
 }
 
 // Closes a temporary cursor explicitly, since only CloseCursor reports data that couldn't be

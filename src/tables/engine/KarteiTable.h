@@ -178,7 +178,7 @@ private:
     void CloseEngineCursor(kartei::TKarteiCursor& cursor) override;
     void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept override;
     QString IndexNameForFields(const QString& fields) override;
-    void RunWithOpenCursor(const TCursorWork& work) override;
+    void RunWithTransferCursor(const TCursorWork& work) override;
     void ParkOrRestoreKeys(bool park) override;
 
     // Calls `work` with the table's cursor. If the table is closed, `work` gets a temporary cursor,

@@ -100,7 +100,7 @@ protected:
     void Swap(const QString& vorname, int lNr, int team = 1) const {
         TStaffelTables staffeln(WK.Daten());
         TTableTransaction transaction = staffeln.Begin();
-        SwapLaeuferKeepingUsedChips(staffeln, RunnerOf(vorname, team), lNr);
+        SwapLaeuferAndUnusedChips(staffeln, RunnerOf(vorname, team), lNr);
         transaction.Commit();
     }
     void Withdraw(int team) const {

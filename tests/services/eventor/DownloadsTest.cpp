@@ -23,7 +23,7 @@ protected:
         Link.CreateOrReplaceCfgDB();
         Link.EvIdNr = 7;
         Link.EvWKBez = "Pokal";
-        Link.WriteOrResetCfg();
+        Link.WriteCfgOrRestoreDefaults();
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 3}});
     }
 

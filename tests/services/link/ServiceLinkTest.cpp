@@ -45,7 +45,7 @@ TEST_F(Link, WithoutATableItHasDefaultsAndWritesNothing) {
     EXPECT_EQ(link.EvInstallId, eviSWE);
     EXPECT_EQ(link.EvNullZeit, Zeit::Keine);
     link.EvIdNr = 5;
-    link.WriteOrResetCfg();
+    link.WriteCfgOrRestoreDefaults();
     EXPECT_FALSE(link.HasCfgTable());
     EXPECT_EQ(link.EvIdNr, -1);
 }
@@ -61,7 +61,7 @@ TEST_F(Link, NewTablesAreReadAsTheyWereWritten) {
         7, "Pokal", "Staffel", {2024, 5, 1}, 0, {1, 2, -1, -1, -1, 6}};
     link.EvInstallId = eviAUS;
     link.UseTestEventor = true;
-    link.WriteOrResetCfg();
+    link.WriteCfgOrRestoreDefaults();
     const TEMWKDaten again(WK.Verz());
     EXPECT_TRUE(again.IsLinked() && again.IsTestServer());
     EXPECT_EQ(again.EvInstallId, eviAUS);
@@ -80,14 +80,14 @@ TEST_F(Link, BackupsDetectWhetherTheyContainAKey) {
     results.CreateOrReplaceCfgDB(); // as opening the settings does
     EXPECT_FALSE(HasServiceKey(WK.Verz()));
     results.OResWKApiKey = "key";
-    results.WriteOrResetCfg();
+    results.WriteCfgOrRestoreDefaults();
     EXPECT_TRUE(HasServiceKey(WK.Verz()));
 
     results.CreateOrReplaceCfgDB();
     TolEvWKDaten events(WK.Verz());
     events.CreateOrReplaceCfgDB();
     events.olEvWKToken = "token";
-    events.WriteOrResetCfg();
+    events.WriteCfgOrRestoreDefaults();
     EXPECT_TRUE(HasServiceKey(WK.Verz()));
 
     const TFormPtr dialog(CreateForm<TOLWKSichernForm>(&Main));
@@ -138,8 +138,8 @@ TEST_F(Link, ChangesOfAnotherPCAreKept) {
     TOMWKDaten(WK.Verz()).CreateOrReplaceCfgDB();
     TOMWKDaten here(WK.Verz()), there(WK.Verz());
     there.OrisIdNr = 9;
-    there.WriteOrResetCfg();
-    here.WriteOrResetCfg();
+    there.WriteCfgOrRestoreDefaults();
+    here.WriteCfgOrRestoreDefaults();
     EXPECT_THAT(Records("OrisCfg", {"IdNr"}), ElementsAre("9"));
 }
 

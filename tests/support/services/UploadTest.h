@@ -24,11 +24,11 @@ protected:
         olEvents.CreateOrReplaceCfgDB();
         olEvents.Event = {.IdNr = 7, .Bez = "Pokal", .NzDatum = {2024, 5, 12}, .NullZeit = 0};
         olEvents.olEvWKToken = "token-7";
-        olEvents.WriteOrResetCfg();
+        olEvents.WriteCfgOrRestoreDefaults();
         OResults.CreateOrReplaceCfgDB();
         OResults.Event = olEvents.Event;
         OResults.OResWKApiKey = "key-7";
-        OResults.WriteOrResetCfg();
+        OResults.WriteCfgOrRestoreDefaults();
     }
     ~UploadTest() override {
         FreeForm(window);

@@ -241,7 +241,7 @@ bool TKarteiServerManager::RemoveServerSession(int handle) {
     return bool(session);
 }
 
-void TKarteiServerManager::LogClosed(TKarteiBaseSession& session) {
+void TKarteiServerManager::LogConnectionClosed(TKarteiBaseSession& session) {
     if (!session.Thread()) return;
     LogEvent(lcInformation, leDisconnect,
              std::string(PortTexts[session.Port()].Connection) + " closed",
@@ -251,7 +251,7 @@ void TKarteiServerManager::LogClosed(TKarteiBaseSession& session) {
 void TKarteiServerManager::DisconnectOrRemoveSession(TKarteiBaseSession& session) {
     if (session.UserName().empty()) return RemoveSession(session);
     if (!session.Thread()) return;
-    LogClosed(session);
+    LogConnectionClosed(session);
     CatchFailure([&] { session.DisplayDisconnect(); },
                  [&](const std::exception& error) {
                      LogFailure(leDisconnect, "Internal error", error, session.BuildLogRecord());
@@ -260,7 +260,7 @@ void TKarteiServerManager::DisconnectOrRemoveSession(TKarteiBaseSession& session
 }
 
 void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
-    LogClosed(session);
+    LogConnectionClosed(session);
     const TKarteiLogRecord details = session.BuildLogRecord();
     if (!session.UserName().empty())
         LogEvent(lcInformation, leLogout, PortTexts[session.Port()].Logout, details);

@@ -97,7 +97,7 @@ private:
     void Stop(TKarteiPort port, const std::function<void()>& onStopped = {});
     void StopAll();
 
-    void LogClosed(TKarteiBaseSession& session);
+    void LogConnectionClosed(TKarteiBaseSession& session);
     void FreeSession(TKarteiBaseSession& session);
     void RemoveDeadSessions(TKarteiPort port);
     void RollbackDeadSessions();

@@ -19,7 +19,7 @@ const char* const NoFloat = "'%s' is not a valid floating point value";
 
 const int FloatDigits = 15; // as many as a double holds for certain
 
-std::string Padded(int value, std::size_t length) {
+std::string ZeroPadded(int value, std::size_t length) {
     std::string text = std::to_string(value);
     return text.size() < length ? text.insert(0, length - text.size(), '0') : text;
 }
@@ -153,7 +153,8 @@ bool ParseCurrency(std::string_view text, TKarteiCurrency& value) {
 
 std::string DateToAnsiStr(TKarteiDateTime value) {
     const TKarteiDate date = DecodeDate(value);
-    return Padded(date.Year, 4) + "-" + Padded(date.Month, 2) + "-" + Padded(date.Day, 2);
+    return ZeroPadded(date.Year, 4) + "-" + ZeroPadded(date.Month, 2) + "-" +
+           ZeroPadded(date.Day, 2);
 }
 
 std::string TimeToAnsiStr(TKarteiDateTime value, bool militaryTime) {
@@ -161,8 +162,8 @@ std::string TimeToAnsiStr(TKarteiDateTime value, bool militaryTime) {
     const bool afternoon = time.Hour > 11;
     if (!militaryTime) time.Hour = time.Hour % 12 ? time.Hour % 12 : 12;
 
-    std::string text = Padded(time.Hour, 2) + ":" + Padded(time.Minute, 2);
-    if (time.Second || time.MSec) text += ":" + Padded(time.Second, 2);
+    std::string text = ZeroPadded(time.Hour, 2) + ":" + ZeroPadded(time.Minute, 2);
+    if (time.Second || time.MSec) text += ":" + ZeroPadded(time.Second, 2);
     if (time.MSec) text += "." + std::to_string(time.MSec);
     if (!militaryTime) text += afternoon ? " PM" : " AM";
     return text;
@@ -246,7 +247,7 @@ double AnsiStrToFloat(std::string_view text) {
 std::string CurrToAnsiStr(TKarteiCurrency value) {
     const auto bits = static_cast<std::uint64_t>(value);
     const std::uint64_t units = value < 0 ? 0 - bits : bits;
-    std::string decimals = Padded(static_cast<int>(units % CurrencyUnit), 4);
+    std::string decimals = ZeroPadded(static_cast<int>(units % CurrencyUnit), 4);
     decimals.erase(decimals.find_last_not_of('0') + 1);
     return (value < 0 ? "-" : "") + std::to_string(units / CurrencyUnit) +
            (decimals.empty() ? "" : "." + decimals);

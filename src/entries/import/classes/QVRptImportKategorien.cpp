@@ -99,7 +99,7 @@ QString TQVRptImportKategorienForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
-    auto reader = std::make_unique<TXMLImportIOFClass>(XMLTempFolder());
+    auto reader = std::make_unique<TXMLImportIOFClass>(XMLTempFileFolder());
     reader->IsRelay = true;
     return reader;
 }

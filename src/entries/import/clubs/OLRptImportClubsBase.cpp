@@ -47,7 +47,7 @@ QString TOLRptImportClubsBaseForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptImportClubsBaseForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFClub>(XMLTempFolder());
+    return std::make_unique<TXMLImportIOFClub>(XMLTempFileFolder());
 }
 
 bool TOLRptImportClubsBaseForm::AcceptFile() {

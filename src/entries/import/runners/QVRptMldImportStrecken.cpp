@@ -55,7 +55,8 @@ QString TQVRptMldImportStreckenForm::GetExportCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
-    auto reader = std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFolder(), AktWK()->ChipSystem);
+    auto reader =
+        std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFileFolder(), AktWK()->ChipSystem);
     reader->IsLegs = true;
     return reader;
 }

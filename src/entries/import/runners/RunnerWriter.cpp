@@ -167,8 +167,8 @@ void TRunnerWriter::ApplyListOrder() {
         const int place = Find(runner, current);
         if (place == NotFound || current[place].Leg() == runner.Leg()) continue;
         if (!teilnStDB_.FindKey({teamIdNr_, current[place].LNr})) continue;
-        SwapLaeuferKeepingUsedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
-                                    runner.LNr);
+        SwapLaeuferAndUnusedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
+                                  runner.LNr);
         teilnStDB_.Refresh();
         current = ReadStoredRunners();
     }

@@ -354,7 +354,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (counts && Teams.ContradictsLastPosten(row))
+        if (counts && Teams.IsZielFarFromLastPosten(row))
             return "*** " + MLText(FarFromLastPostenText);
         if (row.AssignedBy() == TAssignedBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");

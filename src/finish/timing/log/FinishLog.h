@@ -104,8 +104,8 @@ public:
     // that it is running. Returns 0 if the user has to type the leg.
     int FindLegForZiel(int startNr, int zeit, int displayedLeg = 0) const;
 
-    int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
-    bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
+    int LegFinish(const TLogRow& row) const { return Teams.StoredZielOf(row); }
+    bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesStoredZiel(row); }
     // Returns the runners whose finish is a time of the log, by bib number and LNr. Pass this set
     // to the functions below if you call them for many rows.
     using TTimedRunners = std::set<std::pair<int, int>>;

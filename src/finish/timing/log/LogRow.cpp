@@ -48,9 +48,9 @@ std::vector<TLogRow> TLogRow::ReadAll(TDataSet& finishLogDB) {
     return rows;
 }
 
-bool ContradictsLastPosten(int ziel, int lastControl) {
+bool IsZielFarFromLastPosten(int ziel, int lastPostenZeit) {
     constexpr int longestRunIn = 15 * Zeit::Minute;
-    const int runIn = lastControl < Zeit::Keine ? TimeOfDayDifference(lastControl, ziel) : 0;
+    const int runIn = lastPostenZeit < Zeit::Keine ? TimeOfDayDifference(lastPostenZeit, ziel) : 0;
     return runIn < 0 || runIn > longestRunIn;
 }
 

@@ -37,8 +37,9 @@ constexpr int UnknownLeg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen one yet
 } // namespace LogFehler
 
-// Returns whether the finish is before the last control or long after it. Both are times of day.
-bool ContradictsLastPosten(int ziel, int lastControl);
+// Returns whether the finish is before the last control or long after it. Both times must count
+// from the same moment.
+bool IsZielFarFromLastPosten(int ziel, int lastPostenZeit);
 constexpr char FarFromLastPostenText[] = "Passt nicht zum letzten Posten";
 
 // Values of ZTyp.

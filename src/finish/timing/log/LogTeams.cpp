@@ -102,12 +102,12 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-bool TLogTeams::ContradictsLastPosten(const TLogRow& row) const {
+bool TLogTeams::IsZielFarFromLastPosten(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     return runner && runner->Einzel.NCKen == Wertung::OK && row.HasZeit() &&
-           ::ContradictsLastPosten(row.Zeit + wk_.NullZeit,
-                                   lastControls_.value(runner->IdNr, Zeit::Keine));
+           ::IsZielFarFromLastPosten(row.Zeit + wk_.NullZeit,
+                                     lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
 TLogTeams::TMarks TLogTeams::OpenAndReadChangeMarks() {
@@ -132,7 +132,7 @@ int TLogTeams::ComputeLogFehler(const TLogRow& row) const {
                                                                       : LogFehler::None;
 }
 
-int TLogTeams::LegFinish(const TLogRow& row) const {
+int TLogTeams::StoredZielOf(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
@@ -144,8 +144,8 @@ static bool MatchesZielzeit(const TLogRow& row, int finish) {
     });
 }
 
-bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
-    return MatchesZielzeit(row, LegFinish(row));
+bool TLogTeams::MatchesStoredZiel(const TLogRow& row) const {
+    return MatchesZielzeit(row, StoredZielOf(row));
 }
 
 void TLogTeams::CheckAndCompleteRow(TLogRow& row, bool isRunnerChosen) {

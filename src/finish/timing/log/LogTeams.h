@@ -43,11 +43,11 @@ public:
     const TRaceTeam* Find(int startNr) const;
     // Returns the error code (LogFehler) for a row with a bib number and a time.
     int ComputeLogFehler(const TLogRow& row) const;
-    int LegFinish(const TLogRow& row) const;
-    bool MatchesLegFinish(const TLogRow& row) const;
+    int StoredZielOf(const TLogRow& row) const;
+    bool MatchesStoredZiel(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card
     // Returns whether the time doesn't fit the last control on the card of the row's runner.
-    bool ContradictsLastPosten(const TLogRow& row) const;
+    bool IsZielFarFromLastPosten(const TLogRow& row) const;
 
     // --- These functions need the tables ---
 

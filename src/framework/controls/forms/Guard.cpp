@@ -52,7 +52,7 @@ QString ErrorText(std::exception_ptr error) {
 }
 
 void HandleException() noexcept {
-    if (IsUnattended()) return AddErrorToOutcome(std::current_exception());
+    if (IsUnattended()) return FailOutcome(std::current_exception());
     try {
         throw;
     } catch (const EAbort&) {

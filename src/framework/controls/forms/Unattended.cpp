@@ -23,7 +23,7 @@ const TOutcome* UnattendedOutcome() {
     return running;
 }
 
-void AddErrorToOutcome(const QString& error, bool isLocked) {
+void FailOutcome(const QString& error, bool isLocked) {
     if (!running) return;
     running->Ok = false;
     if (!running->Error.isEmpty()) return;
@@ -31,16 +31,16 @@ void AddErrorToOutcome(const QString& error, bool isLocked) {
     running->IsLocked |= isLocked;
 }
 
-void AddErrorToOutcome(std::exception_ptr error) {
+void FailOutcome(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EAbort&) {
-        AddErrorToOutcome(QString());
+        FailOutcome(QString());
     } catch (const EDatabaseError& databaseError) {
         // Shows no box while nobody is at the PC, but reports the error with its usual text.
         ShowDatabaseError(nullptr, databaseError, {});
     } catch (...) {
-        AddErrorToOutcome(ErrorText(error));
+        FailOutcome(ErrorText(error));
     }
 }
 

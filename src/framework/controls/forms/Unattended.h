@@ -47,8 +47,8 @@ const TOutcome* UnattendedOutcome(); // the outcome so far; null if a user is pr
 inline bool IsUnattended() {
     return UnattendedOutcome() != nullptr;
 }
-void AddErrorToOutcome(const QString& error, bool isLocked = false);
-void AddErrorToOutcome(std::exception_ptr error);
+void FailOutcome(const QString& error, bool isLocked = false);
+void FailOutcome(std::exception_ptr error);
 
 // While this object exists, IsUnattended() returns false. Use it for an event loop, such as that of
 // a dialog: its events come from a user, even if unattended work has started the loop.

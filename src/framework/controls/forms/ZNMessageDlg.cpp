@@ -272,7 +272,7 @@ static int LogAndAnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;
     } else {
-        AddErrorToOutcome(text);
+        FailOutcome(text);
     }
     const TKind& kind = Kinds[typ];
     return kind.Cancel ? mrCancel : kind.No ? mrNo : mrOk;
@@ -335,7 +335,7 @@ void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileNam
 }
 
 void ShowNetzwerkFehler(QWidget* owner, const QString& text) {
-    AddErrorToOutcome(Translated(text));
+    FailOutcome(Translated(text));
     ZNMsgDlg(owner, mdtMeldung, "Netzwerk-Fehler (WinSock)", text);
 }
 
