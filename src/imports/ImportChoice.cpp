@@ -13,7 +13,7 @@ TImportChoice::TButton TImportChoice::DeletingButton(const char* name, int value
 void TImportChoice::AddTo(TControlPlace to, const char* name, const QString& caption,
                           const std::vector<TButton>& buttons) {
     Group = AddGroup(to, name, caption);
-    Group->SetShowOpenButton(false);
+    Group->SetUserCanFold(false);
     for (const TButton& button : buttons) {
         choices_.push_back(
             {AddRadioButton(Group, button.Name, button.Caption), button.Value, button.Deletes});

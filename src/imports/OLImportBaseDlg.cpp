@@ -21,7 +21,7 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
     fld_Dateiname->OnChange = [this] {
         if (fld_Dateiname->isModified()) SelectFormatOfFile();
     };
-    for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetShowOpenButton(false);
+    for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetUserCanFold(false);
 }
 
 TZNRadioButton* TOLImportBaseForm::AddFormatButton(const char* name, const QString& caption) {

@@ -103,10 +103,10 @@ TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadFee(const TTag& tag, bool i
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadFeeChild(const TTag& tag) {
     if (!tag.Is("Amount")) return {};
-    return TElement{.Content = [this](const QString& amount) { FillEmptyFee(amount); }};
+    return TElement{.Content = [this](const QString& amount) { FillNormalOrLateFee(amount); }};
 }
 
-void TXMLImportIOFClass::FillEmptyFee(const QString& amount) {
+void TXMLImportIOFClass::FillNormalOrLateFee(const QString& amount) {
     const QString& typ = kat_.aktStartgeldTyp;
     if (kat_.IsRaceStg) {
         if (!typ.isEmpty() && !IsTag(typ, "Normal")) return;

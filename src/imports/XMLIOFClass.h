@@ -43,7 +43,7 @@ private:
     TChild ReadRaceClassChild(const TTag& tag);
     TElement ReadFee(const TTag& tag, bool isPerRunner);
     TChild ReadFeeChild(const TTag& tag);
-    void FillEmptyFee(const QString& amount);
+    void FillNormalOrLateFee(const QString& amount);
 
     // IOF XML 2.0.3
     TChild ReadListChildV2(const TTag& tag);

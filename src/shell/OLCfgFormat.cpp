@@ -37,7 +37,7 @@ TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormatGroup(const QString& name,
                                                            const QString& caption,
                                                            const QString& useCaption) {
     auto* group = new TZNGroupbox(caption);
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
     Items->addWidget(group);
 

@@ -19,7 +19,7 @@ constexpr int GroupMargin = 8;
 constexpr int GroupSpacing = 6;
 
 QVBoxLayout* SetUpGroupLayout(TZNGroupbox* group) {
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
     group->Items->setSpacing(GroupSpacing);
     return group->Items;

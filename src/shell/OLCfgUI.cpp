@@ -6,7 +6,7 @@
 TOLCfgUIForm::TOLCfgUIForm(QWidget* owner) : TBaseDlgForm(owner, "OLCfgUIForm") {
     setWindowTitle("Benutzeroberflaeche");
     auto* group = new TZNGroupbox("Schriftart");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     fld_UseStdFont = AddRadioButton(group, "fld_UseStdFont", "Tessarivandel Standard (Tahoma)");
     fld_UseWindowsFont =
         AddRadioButton(group, "fld_UseWindowsFont", "Windows Standard (meist Segoe UI)");

@@ -240,7 +240,7 @@ void TQVWKKopierenForm::AdjustDependentOptions() {
 void TQVWKKopierenForm::ValidateData() {
     const TWKCopyOptions kopie = ChosenOptions();
     if (kopie.KeepsTargetTeams()) CheckCanReplaceParts(kopie);
-    SetFoldersAndConfirmOverwrite();
+    CheckEingabenAndConfirmOverwrite();
     if (!cb_Alles->isChecked()) AdjustDependentOptions();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
@@ -266,7 +266,7 @@ void TQVWKKopierenForm::CheckCanReplaceParts(const TWKCopyOptions& kopie) {
                           "anderen Wettkampfs, und importieren Sie hier, was fehlt.");
 }
 
-void TQVWKKopierenForm::SetFoldersAndConfirmOverwrite() {
+void TQVWKKopierenForm::CheckEingabenAndConfirmOverwrite() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
     if (IsNew()) CheckEingabe(fld_nzDatum);

@@ -56,7 +56,7 @@ private:
     void AdjustDependentOptions();
 
     void CheckCanReplaceParts(const TWKCopyOptions& kopie);
-    void SetFoldersAndConfirmOverwrite();
+    void CheckEingabenAndConfirmOverwrite();
     void ConfirmOverwrite();
     QString VerlusteText() const;
     TWKCopyOptions ChosenOptions() const;

@@ -18,7 +18,7 @@ constexpr int DefaultMaxImportClubNr = 100000;
 // Adds the group "Archiv" with a read-only field for the archive's name, and returns the field.
 inline TZNTextEdit* AddArchivGroup(TControlPlace to) {
     TZNGroupbox* const group = AddGroup(to, "gb_Archiv", "Archiv");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     auto* const edit = AddControl<TZNTextEdit>(group, "fld_ArchivBez");
     edit->setReadOnly(true);
     edit->setFocusPolicy(Qt::NoFocus);

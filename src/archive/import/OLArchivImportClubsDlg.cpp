@@ -12,7 +12,7 @@ TOLArchivImportClubsForm::TOLArchivImportClubsForm(QWidget* owner, const QString
     setWindowTitle("Vereine in das Archiv importieren");
     TZNGroupbox* const group =
         AddGroup(OptionItems, "gb_maxImportClubNr", "Einschraenkung des Imports");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     auto* const row = new QHBoxLayout;
     group->Items->addLayout(row);
     fld_DoMAxImportClubNr =

@@ -26,7 +26,7 @@ int PrecisionIndex(TWKZeitFormat format) {
 TChipCfgBaseForm::TChipCfgBaseForm(QWidget* owner, const char* name) : TBaseDlgForm(owner, name) {
     const auto addGroup = [this](const char* groupName, const QString& caption) {
         TZNGroupbox* group = AddGroup(Items, groupName, caption);
-        group->SetShowOpenButton(false);
+        group->SetUserCanFold(false);
         return group;
     };
     gb_Nullzeit = addGroup("gb_Nullzeit", "Nullzeit");

@@ -51,7 +51,7 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
                   {{"rb_PostenUse", "Vorhandene benutzen", int{false}},
                    TImportChoice::DeletingButton("rb_PostenNeu", int{true})});
     gb_Staffeln = AddGroup(cell(1, 1), "gb_Staffeln", "Staffeln");
-    gb_Staffeln->SetShowOpenButton(false);
+    gb_Staffeln->SetUserCanFold(false);
     fld_DeleteBahnverteilung =
         AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
     for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();

@@ -49,7 +49,7 @@ void TNewWKVerz::Create(const std::function<void(const QString& verz)>& createTa
         if (CloseAllTablesAndTestInUse(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
         DeleteTablesAndIniFiles(verz_);
     }
-    DBLocaleId = kartei::SystemLocaleID();
+    DBLocaleId = kartei::DefaultLocaleID();
     try {
         createTables(verz_);
     } catch (...) {

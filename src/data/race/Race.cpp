@@ -106,7 +106,7 @@ int TRaceTeam::ZielOf(int lNr) const {
 // Returns the start of the leg, or an estimate from the previous runner's finish punch, the mass
 // restart and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
-    int begin = ExpectedLeg(lNr).Start;
+    int begin = LegAfterReadout(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     begin = Leg(lNr).NotstartZeit;
@@ -120,8 +120,8 @@ int TRaceTeam::EstimatedStart(int lNr) const {
 
 bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
     if (punch.IsAt(ZielCodeNr)) return punch.LNr > 1 && punch.WKZeit <= EstimatedStart(punch.LNr);
-    const int own = ExpectedLeg(punch.LNr).Start,
-              start = own < Zeit::Keine ? own : ExpectedLeg(1).Start;
+    const int own = LegAfterReadout(punch.LNr).Start,
+              start = own < Zeit::Keine ? own : LegAfterReadout(1).Start;
     return start < Zeit::Keine && punch.WKZeit <= start;
 }
 
@@ -161,7 +161,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
 }
 
 // Updates the legs in order, since each leg starts at the finish of the previous one.
-void TRaceTeam::ComputeExpectedLegs() {
+void TRaceTeam::ComputeLegsAfterReadout() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
         if (punch) expectedLegs_ = ExpectedLegs().WithZielAndNCKenOK(*Kat, lNr, punch->WKZeit);
@@ -171,7 +171,7 @@ void TRaceTeam::ComputeExpectedLegs() {
 // Returns the start of the leg. If the start is unknown, returns the team's last punch time at a
 // control of an earlier leg.
 int TRaceTeam::StartOrLastPunchBefore(int lNr) const {
-    if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
+    if (lNr <= 1 || LegAfterReadout(lNr).Start < Zeit::Keine) return LegAfterReadout(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     int last = Zeit::Keine;
     for (const TRacePunch& punch : Punches) {
@@ -201,7 +201,7 @@ const TRacePunch* TRaceTeam::CountedPunch(int lNr, int codeNr, int preferredChip
 }
 
 TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
-    const TRaceLeg& leg = ExpectedLeg(lNr);
+    const TRaceLeg& leg = LegAfterReadout(lNr);
     if (leg.Gesamt != TRaceZeit()) return {leg.Gesamt, leg.UsedNotstart, leg.Ziel};
     return StandingWithZiel(lNr, leg.Ziel);
 }
@@ -210,9 +210,9 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
 // previous leg and leg `lNr` were one.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
-    if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
+    if (LegAfterReadout(lNr).Gesamt.NCKen != 0) return {LegAfterReadout(lNr).Gesamt, false, ziel};
     int first = lNr;
-    while (first > 1 && ExpectedLeg(first - 1).Gesamt == TRaceZeit() &&
+    while (first > 1 && LegAfterReadout(first - 1).Gesamt == TRaceZeit() &&
            StartedAtHandover(first, ziel)) {
         --first;
     }
@@ -230,14 +230,14 @@ bool TRaceTeam::HasSlightlyDifferentTotal(const TRaceTeam& other) const {
 bool TRaceTeam::UsedNotstartUpTo(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
-    if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
+    if (LegAfterReadout(lNr).ImNotstart || LegAfterReadout(lNr - 1).UsedNotstart) return true;
     // If a runner has punched since the mass restart, and had no handover before it, he started in
     // the mass restart.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
         const int massRestart = Leg(leg).NotstartZeit;
-        return ExpectedLeg(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
+        return LegAfterReadout(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
                punch.WKZeit > massRestart && EstimatedStart(leg) >= massRestart;
     });
 }

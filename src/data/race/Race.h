@@ -112,7 +112,7 @@ struct TRaceTeam : TTeamInfo {
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     // Returns the leg as it will be once all cards are read: finish punches count as finishes.
-    const TRaceLeg& ExpectedLeg(int lNr) const { return ExpectedLegs()[lNr]; }
+    const TRaceLeg& LegAfterReadout(int lNr) const { return ExpectedLegs()[lNr]; }
     void RemoveUnlistedRunners(); // keeps only ListedRunners()
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
@@ -126,7 +126,7 @@ struct TRaceTeam : TTeamInfo {
     // Returns FinishPunch() if it will become the leg's finish once the card is read, otherwise
     // nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
-    void ComputeExpectedLegs(); // call it once Punches is complete
+    void ComputeLegsAfterReadout(); // call it once Punches is complete
     // Returns whether the punch was made before the runner's start: while waiting for the handover,
     // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;

@@ -19,7 +19,7 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
 
 // Returns whether an earlier runner has dropped out, and no runner after him can hand over to leg
 // lNr.
-static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
+static bool IsHandoverLostByDropout(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
         if (IsWithoutHandover({leg.Ziel, leg.NCKen})) return true;
@@ -35,7 +35,7 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     const TStoredLeg& leg = team.Legs[lNr];
     if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) {
         const bool waitsInVain = leg.NCKen != Wertung::NichtAngetreten && !kat.IsRestartLeg(lNr) &&
-                                 GetsNoHandover(kat, team, lNr);
+                                 IsHandoverLostByDropout(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
     // If leg.Start is Zeit::Notstart (greater than all times), returns the leg's mass restart.

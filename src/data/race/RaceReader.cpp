@@ -248,7 +248,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
             continue;
         teamPunches.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.ComputeExpectedLegs();
+    for (auto& [idNr, team] : race.Teams) team.ComputeLegsAfterReadout();
 }
 
 static void ClearDisquWithoutFinish(TRaceTeam& team) {

@@ -25,7 +25,7 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     columns->addLayout(middle);
     AddTeamIdentChoice(ident_, middle);
     gb_ZeitFormat = AddGroup(middle, "gb_ZeitFormat", "Zeitformat");
-    gb_ZeitFormat->SetShowOpenButton(false);
+    gb_ZeitFormat->SetUserCanFold(false);
     fld_ZeitFormat = AddControl<TZNWKZeitFormatCombo>(gb_ZeitFormat, "fld_ZeitFormat");
     gb_ZeitFormat->Items->addStretch();
     columns->addLayout(right);

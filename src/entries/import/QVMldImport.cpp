@@ -38,7 +38,7 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
 
 void TQVMldImportForm::BuildNachmeldungGroup() {
     gb_Nachmeldungen = AddGroup(OptionItems, "gb_Nachmeldungen", "Nachmeldungen");
-    gb_Nachmeldungen->SetShowOpenButton(false);
+    gb_Nachmeldungen->SetUserCanFold(false);
     lbl_MldLateDatum = Named("lbl_MldLateDatum", new TZNLabel("Meldungen ab (leer = alle)"));
     fld_MldLateDatum = Named("fld_MldLateDatum", new TZNDateEdit);
     fld_MldLateDatum->setFixedWidth(EditWidth);

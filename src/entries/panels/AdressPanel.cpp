@@ -11,7 +11,7 @@ TAdressPanel::TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB)
     : TDetailPanel(form, TeilnSt::AdressIdNr, MinPanelWidth), adressDB_(adressDB) {
     btn_CloseAdresse = AddCloseButtonRow(this, "btn_CloseAdresse", "Adresse ausblenden");
     auto* group = Named("gb_Adresse", new TZNGroupbox("Adresse"));
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     QVBoxLayout* area = AddScrollArea(this);
     area->addWidget(group);
     area->addStretch(1);

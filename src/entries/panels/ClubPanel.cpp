@@ -19,7 +19,7 @@ TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& 
 
     QVBoxLayout* area = AddScrollArea(this);
     gb_Club = Named("gb_Club", new TZNGroupbox("Verein"));
-    gb_Club->SetShowOpenButton(false);
+    gb_Club->SetUserCanFold(false);
     area->addWidget(gb_Club);
     club_.Add(gb_Club, "fld_Club",
               {{Club::ClubNr, "Nr", true},
@@ -32,7 +32,7 @@ TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& 
     for (std::size_t k = 0; k < AdressCount; ++k) {
         const QByteArray number = QByteArray::number(static_cast<int>(k) + 1);
         gb_Adressen[k] = Named("gb_ClubAdresse" + number, new TZNGroupbox("Adresse"));
-        gb_Adressen[k]->SetShowOpenButton(true);
+        gb_Adressen[k]->SetUserCanFold(true);
         area->addWidget(gb_Adressen[k]);
         adressen_[k].Add(gb_Adressen[k], "fld_ClubAdresse" + number,
                          {{Adress::Vorname, "Vorname"},

@@ -10,7 +10,7 @@ constexpr int MinPanelWidth = 240;
 TKatTypPanel::TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB)
     : TDetailPanel(form, Kat::KatTyp1, MinPanelWidth), katTypDB_(katTypDB) {
     auto* group = Named("gb_KatTyp", new TZNGroupbox("Cat_type"));
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     felder_.Add(group, "fld_KatTyp", {{KatTyp::IdNr, "Nr", true}, {KatTyp::Name, "Bezeichnung"}});
     ConnectFelder(felder_, true);
     fld_Nr = felder_.Edit(KatTyp::IdNr);

@@ -227,7 +227,7 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
 }
 
 // If the name was replaced by another runner's, enters that runner's ids and address.
-void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
+void TQVMldTeilnehmerForm::ReplaceDataForNewRunner(const TPersonKey& former) {
     const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
     const std::optional<TPersonalData> found = formerRunners_.Find(TeilnStDB, clubNr);
     formerRunners_.RememberFormer(TeilnStDB, clubNr);
@@ -258,7 +258,8 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);
         });
     });
-    if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key) ReplaceIdsAndAdresse(former);
+    if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key)
+        ReplaceDataForNewRunner(former);
     TTableCursor runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     ApplyChipRecordAction(chipRecordAction_, TeilnStDB, cards);

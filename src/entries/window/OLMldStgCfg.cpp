@@ -26,7 +26,7 @@ TZNCurrencyEdit* CreatePreisEdit(const QByteArray& name) {
 TOLMldStgCfgForm::TOLMldStgCfgForm(QWidget* owner) : TBaseDlgForm(owner, "OLMldStgCfgForm") {
     setWindowTitle("Einstellungen zur Startgeldabrechnung");
     auto* group = Named("gb_Sondergebuehren", new TZNGroupbox("Sondergebuehren"));
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     Items->addWidget(group);
     auto* rows = new QGridLayout;
     rows->setHorizontalSpacing(8);

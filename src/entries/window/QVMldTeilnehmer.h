@@ -231,7 +231,7 @@ protected:
     void BackTabToPreviousLaeufer(const QKeyEvent& e, bool& handled);
     void TeilnStBeforePost();
     void CancelUnchangedLaeufer();
-    void ReplaceIdsAndAdresse(const TPersonKey& former);
+    void ReplaceDataForNewRunner(const TPersonKey& former);
     TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;

@@ -34,7 +34,7 @@ QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
 }
 
 // Returns whether a runner with `value` in `field` exists, but his team doesn't.
-bool LocateRunnerWithoutTeam(TCardTables& db, const char* field, int value) {
+bool LocateRunnerOfMissingTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
@@ -125,7 +125,7 @@ public:
 
     TInsertedCard Run() {
         if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
-        if (LocateRunnerWithoutTeam(db_, TeilnSt::IdNr, loggedRunner_))
+        if (LocateRunnerOfMissingTeam(db_, TeilnSt::IdNr, loggedRunner_))
             return BuildRejection(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.IsDazetag);
         reserveHolder_ = FindReserveRunnerForCard(db_, card_);
@@ -236,7 +236,7 @@ private:
 
     TInsertedCard InsertUnknown() {
         if (reserveHolder_ < 0) {
-            if (LocateRunnerWithoutTeam(db_, TeilnSt::ChipNr, card_.ChipNr))
+            if (LocateRunnerOfMissingTeam(db_, TeilnSt::ChipNr, card_.ChipNr))
                 return BuildRejection(Inconsistent);
             if (options_.IgnoresUnknown) return BuildRejection("!!! Eigentuemer nicht gefunden");
         }

@@ -125,7 +125,7 @@ void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {
     } else if (const auto* const result = message.As<TStationResultMsg>()) {
         result->CodeOrRejectedCount >= 0
             ? WriteReadSummaryAndReload(result->Value, result->CodeOrRejectedCount)
-            : HandleStationResult(*result);
+            : HandleStationCommandResult(*result);
     } else if (message.As<TChipErrorMsg>()) {
         WriteActionAborted();
     }
@@ -147,7 +147,7 @@ void TQVZielBackupCSForm::WriteReadSummaryAndReload(int stored, int rejected) {
     ReloadLog();
 }
 
-void TQVZielBackupCSForm::HandleStationResult(const TStationResultMsg& result) {
+void TQVZielBackupCSForm::HandleStationCommandResult(const TStationResultMsg& result) {
     const QString verdict = MLText(result.Value > 0 ? "OK" : "Fehler");
     QString text;
     switch (result.CodeOrRejectedCount) {

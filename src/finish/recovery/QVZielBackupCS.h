@@ -33,7 +33,7 @@ protected:
 private:
     void btn_ReadBackupClick();
     IStationDialog* CreateLeseForm();
-    void HandleStationResult(const TStationResultMsg& result);
+    void HandleStationCommandResult(const TStationResultMsg& result);
     void WriteReadSummaryAndReload(int stored, int rejected);
     void WriteActionAborted();
     bool ConfirmDiscardCards();

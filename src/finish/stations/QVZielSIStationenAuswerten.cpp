@@ -53,7 +53,7 @@ void TQVZielSIStationenAuswertenForm::BuildMenu() {
 
 void TQVZielSIStationenAuswertenForm::BuildDeleteStempelPanel() {
     gb_Loeschen = AddGroup(BottomPanel, "gb_Loeschen", "Stempel loeschen");
-    gb_Loeschen->SetShowOpenButton(false);
+    gb_Loeschen->SetUserCanFold(false);
     gb_Loeschen->Items->addWidget(new TZNLabel("Markieren Sie die Stempel und loeschen Sie sie!"));
     auto* const row = new QHBoxLayout;
     row->setSpacing(ButtonGap);

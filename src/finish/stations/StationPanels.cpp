@@ -38,7 +38,7 @@ QString CaptionAndYesNo(const TZNCheckbox* box) {
 // --- Settings ---
 
 TStationGroup::TStationGroup() : TZNGroupbox("SI-Station") {
-    SetShowOpenButton(false);
+    SetUserCanFold(false);
     auto* const columns = new QHBoxLayout;
     columns->setSpacing(3 * Spacing);
     Items->addLayout(columns);
@@ -112,7 +112,7 @@ bool IsClockRight(const QDateTime& stationZeit, const QDateTime& pcZeit) {
 }
 
 TClockGroup::TClockGroup() : TZNGroupbox("Uhrzeit") {
-    SetShowOpenButton(false);
+    SetUserCanFold(false);
     auto* const columns = new QHBoxLayout;
     columns->setSpacing(3 * Spacing);
     Items->addLayout(columns);

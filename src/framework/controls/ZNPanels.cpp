@@ -146,7 +146,7 @@ TZNGroupbox::TZNGroupbox(const QString& caption, QWidget* parent) : TZNFoldPanel
     UpdateSizeLimits();
 }
 
-void TZNGroupbox::SetShowOpenButton(bool show) {
+void TZNGroupbox::SetUserCanFold(bool show) {
     SetCanFold(show);
     Header->WithFrame = HasFrame();
     if (!show) SetIsOpen(true);

@@ -55,7 +55,7 @@ public:
     explicit TZNGroupbox(QWidget* parent = nullptr);
     explicit TZNGroupbox(const QString& caption, QWidget* parent = nullptr);
 
-    void SetShowOpenButton(bool show); // without the button, the box is always open
+    void SetUserCanFold(bool show); // without the button, the box is always open
     void SetHighlightHeader(bool highlight);
     void SetHasWhiteGround(bool isWhite); // white; has a frame only if it can be closed
 

@@ -51,7 +51,7 @@ TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner,
 void TZNVerzForm::CreateContextMenu() {
     smContext = Named("smContext", new TZNSubMenu(this));
     auto* group = Named("gbReportLine", new TZNGroupbox("Ordner"));
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     Named("smpReportLine", smContext->AddColumn())->Items->addWidget(group);
     miRenameVerz = AddMenuItem(group, "miRenameVerz", "Ordner umbenennen", {}, {},
                                [this] { StartRenamingVerz(); });

@@ -27,7 +27,7 @@ void InitDBEngine() {
     TKarteiEngine& engine = GetDefaultEngine();
     engine.SetSettings(WithProgramSettings(engine.Settings()));
     engine.SetActive(true);
-    if (DBLocaleId == 0) DBLocaleId = kartei::SystemLocaleID();
+    if (DBLocaleId == 0) DBLocaleId = kartei::DefaultLocaleID();
     try {
         engine.DefaultSession().SetPrivateDir(GetAppDataVerz());
         engine.DefaultSession().SetForceBufferFlush(true); // what is shown as saved is on the disk

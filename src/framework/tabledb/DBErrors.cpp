@@ -143,7 +143,8 @@ static QString AppendRecordText(const QString& message, const QString& record) {
 
 // If the outage is over, but the open files can't be used any more, restarts the session at once:
 // unsaved input is lost anyway. Otherwise waits for the end of the outage.
-static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
+static void ShowOutageAndRestartSession(QWidget* owner, const QString& record,
+                                        const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
     if (heldUpBy.isEmpty()) {
@@ -161,7 +162,7 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
     const QString& name = isCallersTable || engineTable.isEmpty() ? tableName : engineTable;
-    if (IsOutage(error)) return ShowAndHandleOutage(owner, record, name);
+    if (IsOutage(error)) return ShowOutageAndRestartSession(owner, record, name);
     FailOutcome({}, IsLockConflict(error));
     ShowDBFehler(
         owner,

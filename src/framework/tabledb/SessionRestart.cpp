@@ -75,7 +75,7 @@ TFile::TState ReadWorstFileState() {
 // --- What a restart would cost ---
 
 // Text typed in the focused edit may not be in the record yet.
-bool HasEditorInput() {
+bool IsFocusedEditModified() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
 }
@@ -83,7 +83,7 @@ bool HasEditorInput() {
 // An empty new record isn't unsaved input, since the windows begin one after each new record.
 bool HasUnsavedInput(const TDataSet& table) {
     return table.State() == dsEdit ||
-           (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
+           (table.State() == dsInsert && (table.Modified() || IsFocusedEditModified()));
 }
 
 // Returns the table's name if no window shows the table.

@@ -30,7 +30,7 @@ TQVSpMonOnlineClientForm::TQVSpMonOnlineClientForm(QWidget* owner, const char* n
     gb_RecMode = new TRecModeGroup(FormSettings);
     mode->Items->addWidget(gb_RecMode);
     for (TZNGroupbox* group : std::initializer_list<TZNGroupbox*>{mode, gb_RecMode}) {
-        group->SetShowOpenButton(false);
+        group->SetUserCanFold(false);
         group->SetHasWhiteGround(true);
     }
 

@@ -43,7 +43,7 @@ QByteArray TServiceGroup::ControlName(const char* pattern) const {
 QFormLayout* TServiceGroup::AddSubgroup(const char* namePattern, const QString& caption) {
     TZNGroupbox* const part =
         parts_.emplace_back(AddGroup(this, ControlName(namePattern), caption));
-    part->SetShowOpenButton(false);
+    part->SetUserCanFold(false);
     part->SetHasWhiteGround(true);
     auto* const rows = new QFormLayout;
     part->Items->addLayout(rows);

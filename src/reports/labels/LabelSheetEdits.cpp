@@ -7,7 +7,7 @@
 
 TLabelSheetEdits::TLabelSheetEdits(QBoxLayout* items) {
     Group = AddGroup(items, "gb_Etikett", "Etiketten-Einstellungen");
-    Group->SetShowOpenButton(false);
+    Group->SetUserCanFold(false);
     fld_LabelName = AddControl<TZNTextPanel>(Group, "fld_LabelName");
     fld_LabelName->setToolTip("Name des Etiketts");
 

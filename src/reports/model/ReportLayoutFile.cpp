@@ -79,7 +79,7 @@ std::vector<TSetting> TZNReportWriter::CommonExportSettings() {
     };
 }
 
-std::vector<TSetting> TZNReportWriter::SettingsForExportFile(TExportTyp typ) {
+std::vector<TSetting> TZNReportWriter::SettingsOfExportType(TExportTyp typ) {
     switch (typ) {
     case TExportTyp::CSV:
         return {LayoutSetting("CSV", &CSVFilename, {}, sfPath)};
@@ -99,7 +99,7 @@ std::vector<TSetting> TZNReportWriter::CommonPublishSettings() {
     };
 }
 
-std::vector<TSetting> TZNReportWriter::SettingsForPublishedFile(TPublishTyp typ) {
+std::vector<TSetting> TZNReportWriter::SettingsOfPublishType(TPublishTyp typ) {
     if (typ == TPublishTyp::TXT) {
         return {LayoutSetting("TxtTab", &TxtInsertTabs),
                 LayoutSetting("TXT", &TXTFilename, {}, sfPath)};
@@ -113,11 +113,11 @@ std::vector<TSetting> TZNReportWriter::SettingsForPublishedFile(TPublishTyp typ)
 void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadLayoutSettings(ini, "Files", CommonExportSettings());
     for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML, TExportTyp::prtxt}) {
-        ReadLayoutSettings(ini, "Files", SettingsForExportFile(typ));
+        ReadLayoutSettings(ini, "Files", SettingsOfExportType(typ));
     }
     ReadLayoutSettings(ini, "Files", CommonPublishSettings());
     for (const TPublishTyp typ : {TPublishTyp::TXT, TPublishTyp::HTML}) {
-        ReadLayoutSettings(ini, "Files", SettingsForPublishedFile(typ));
+        ReadLayoutSettings(ini, "Files", SettingsOfPublishType(typ));
     }
 
     const auto startIn = [](QString& name, const QString& standard) {
@@ -138,7 +138,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", CommonExportSettings());
-        WriteLayoutSettings(ini, "Files", SettingsForExportFile(ExportTyp));
+        WriteLayoutSettings(ini, "Files", SettingsOfExportType(ExportTyp));
         if (ExportToWeb) ini.WriteString("Web", "ExportWebServer", ExportHost.WritetoIniString());
     });
 }
@@ -146,7 +146,7 @@ bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
 bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
     return SaveToGivenOrOwnFile(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", CommonPublishSettings());
-        WriteLayoutSettings(ini, "Files", SettingsForPublishedFile(PublishTyp));
+        WriteLayoutSettings(ini, "Files", SettingsOfPublishType(PublishTyp));
         if (PublishToWeb)
             ini.WriteString("Web", "PublishWebServer", PublishHost.WritetoIniString());
     });

@@ -256,8 +256,8 @@ private:
     QString LineSectionName(int n) const; // of the current layout
     void WriteColumns(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
     std::vector<TSetting> CommonExportSettings();
-    std::vector<TSetting> SettingsForExportFile(TExportTyp typ);
+    std::vector<TSetting> SettingsOfExportType(TExportTyp typ);
     std::vector<TSetting> CommonPublishSettings();
-    std::vector<TSetting> SettingsForPublishedFile(TPublishTyp typ);
+    std::vector<TSetting> SettingsOfPublishType(TPublishTyp typ);
     std::vector<TSetting> PageSettings();
 };

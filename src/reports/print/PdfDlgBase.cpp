@@ -21,7 +21,7 @@ constexpr std::pair<const char*, TPDFPaperSize> Sizes[] = {
 TPdfDlgBase::TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout)
     : TBaseDlgForm(owner, name), layout_(layout) {
     TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
     fld_Dateiname->Extensions = QStringList{".pdf"};
     fld_Dateiname->ShowAll = false;

@@ -44,7 +44,7 @@ TPrinterDlgBase::TPrinterDlgBase(QWidget* owner, const char* name, TReportLayout
     : TBaseDlgForm(owner, name), layout_(layout), duplex_(layout.DmDuplex), color_(layout.DmColor) {
     btn_OK->setText("Drucken");
     TZNGroupbox* group = AddGroup(Items, "gb_Drucker", "Drucker");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
 
     auto* printer = new QHBoxLayout;
     group->Items->addLayout(printer);

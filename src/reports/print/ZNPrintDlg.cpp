@@ -9,7 +9,7 @@ TZNPrintDlgForm::TZNPrintDlgForm(QWidget* owner, TZNReportWriter& report)
     fld_Size->setToolTip("Blattgroesse");
 
     TZNGroupbox* group = AddGroup(Items, "gb_Seite", "Seiteneinstellungen");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     auto* line = new QHBoxLayout;
     group->Items->addLayout(line);
     fld_DrSeitenTrennen = AddCheckbox(line, "fld_DrSeitenTrennen", "Seiten trennen");

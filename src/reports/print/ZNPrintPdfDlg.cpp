@@ -7,7 +7,7 @@ TZNPrintPdfForm::TZNPrintPdfForm(QWidget* owner, TZNReportWriter& report)
     : TPdfDlgBase(owner, "ZNPrintPdfForm", report), ReportWriter(report) {
     setWindowTitle("Bericht als PDF ausgeben");
     TZNGroupbox* group = AddGroup(Items, "gb_Seite", "Seiteneinstellungen");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     fld_SeitenTrennen = AddCheckbox(group, "fld_SeitenTrennen", "Seiten trennen");
     AddSheetFields(group, "Raender in mm");
 

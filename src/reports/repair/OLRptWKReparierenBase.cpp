@@ -84,7 +84,7 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     tableCounts.remove(-1);
     const auto mostFrequent = std::max_element(tableCounts.begin(), tableCounts.end());
     const int index =
-        mostFrequent != tableCounts.end() ? mostFrequent.key() : indexOf(kartei::SystemLocaleID());
+        mostFrequent != tableCounts.end() ? mostFrequent.key() : indexOf(kartei::DefaultLocaleID());
     fld_LocaleId->setCurrentIndex(std::max(index, 0));
 }
 

@@ -384,14 +384,14 @@ private:
     void SelectKeysOrAll(const QSet<QString>& keys);
     void ReopenAuswahl();
     void RefreshAuswahl();
-    void RefreshRowsOrAbort();
+    void RefreshOrKeepAuswahl();
     void btn_RefreshAuswahlClick();
     void btn_AllesClick();
     void fld_KatTypCloseUp();
     void miRestoreAuswahlGridClick();
 
     // --- Outputs: BaseReportOutputs.cpp ---
-    bool RunOutputOrShowInternalError(TReportOutput output, const TZNMenuItem& item);
+    bool RunOutputOrShowUnimplemented(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 
     std::function<QString()> csvHeader_;

@@ -145,7 +145,7 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 
 // Reads the rows of the selection again before the report is built. If this fails, keeps the old
 // rows or, if there are none, shows the error and throws EAbort.
-void TBaseReportForm::RefreshRowsOrAbort() {
+void TBaseReportForm::RefreshOrKeepAuswahl() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;

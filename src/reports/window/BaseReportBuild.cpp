@@ -63,7 +63,7 @@ void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenClosedTables();
-    RefreshRowsOrAbort();
+    RefreshOrKeepAuswahl();
     DoRefresh();
 }
 
@@ -71,7 +71,7 @@ TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) 
     if (Creating || Closing || !isEnabled_) return {.Ok = false};
     return RunUnattended(lockWait, [this] {
         ReopenClosedTables();
-        RefreshRowsOrAbort();
+        RefreshOrKeepAuswahl();
         DoRefresh();
     });
 }

@@ -155,7 +155,7 @@ void TBaseReportForm::BuildLayoutMenue() {
 
     miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
         reportLayouts_.RefreshOrUseFirstLayout(); // another window may have changed the same layout
-        if (!RunOutputOrShowInternalError(roEditLayout, *miLayout)) return;
+        if (!RunOutputOrShowUnimplemented(roEditLayout, *miLayout)) return;
         reportLayouts_.RefreshOrUseFirstLayout();
         HandleLayoutChange();
     });
@@ -187,7 +187,7 @@ void TBaseReportForm::BuildLabelLayoutMenue() {
     miLabelLayout =
         AddLayoutItem("miLabelLayout", "Bearbeiten", "Etikettenlayout anpassen", 9, [this] {
             labelLayouts_.RefreshOrUseFirstLayout();
-            if (RunOutputOrShowInternalError(roEditLabelLayout, *miLabelLayout))
+            if (RunOutputOrShowUnimplemented(roEditLabelLayout, *miLabelLayout))
                 labelLayouts_.RefreshOrUseFirstLayout();
         });
     mpLabelLayout =

@@ -20,7 +20,7 @@ const TReportOutputHandler& GetReportOutput(TReportOutput output) {
     return OutputHandler(output);
 }
 
-bool TBaseReportForm::RunOutputOrShowInternalError(TReportOutput output, const TZNMenuItem& item) {
+bool TBaseReportForm::RunOutputOrShowUnimplemented(TReportOutput output, const TZNMenuItem& item) {
     const TReportOutputHandler& run = GetReportOutput(output);
     if (run) {
         run(*this);
@@ -51,45 +51,45 @@ void TBaseReportForm::miExportClick() {
 }
 
 void TBaseReportForm::DoPrint() {
-    RunOutputOrShowInternalError(roPrint, *miDrucker);
+    RunOutputOrShowUnimplemented(roPrint, *miDrucker);
 }
 
 void TBaseReportForm::DoPdf() {
-    RunOutputOrShowInternalError(roPdf, *miPdf);
+    RunOutputOrShowUnimplemented(roPdf, *miPdf);
 }
 
 void TBaseReportForm::DoPublish() {
-    RunOutputOrShowInternalError(roPublish, *miPublish);
+    RunOutputOrShowUnimplemented(roPublish, *miPublish);
 }
 
 void TBaseReportForm::DoExport() {
-    RunOutputOrShowInternalError(roExport, *miExport);
+    RunOutputOrShowUnimplemented(roExport, *miExport);
 }
 
 void TBaseReportForm::WriteExportFile() {
-    RunOutputOrShowInternalError(roExportFile, *miExport);
+    RunOutputOrShowUnimplemented(roExportFile, *miExport);
 }
 
 void TBaseReportForm::DoLabels() {
-    RunOutputOrShowInternalError(roLabels, *miLabel);
+    RunOutputOrShowUnimplemented(roLabels, *miLabel);
 }
 
 void TBaseReportForm::DoKombiLabels() {
-    RunOutputOrShowInternalError(roKombiLabels, *miLabel);
+    RunOutputOrShowUnimplemented(roKombiLabels, *miLabel);
 }
 
 void TBaseReportForm::DoLabelsPdf() {
-    RunOutputOrShowInternalError(roLabelsPdf, *miLabelPdf);
+    RunOutputOrShowUnimplemented(roLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::DoKombiLabelsPdf() {
-    RunOutputOrShowInternalError(roKombiLabelsPdf, *miLabelPdf);
+    RunOutputOrShowUnimplemented(roKombiLabelsPdf, *miLabelPdf);
 }
 
 void TBaseReportForm::SendEMails() {
     ReportWriter.UploadFiles.clear();
     LabelLayout.UploadFiles.clear();
-    RunOutputOrShowInternalError(roSendEMails, *miSendEMails);
+    RunOutputOrShowUnimplemented(roSendEMails, *miSendEMails);
 }
 
 // --- Labels ---

@@ -4,7 +4,7 @@
 
 static constexpr int Context = 5500;
 
-TZNCheckbox* AddNotstartAmEndeChoiceOfWK(TControlPlace place, std::function<void()> onChange) {
+TZNCheckbox* AddNotstartAmEndeChoiceSavedInWK(TControlPlace place, std::function<void()> onChange) {
     TZNCheckbox* const choice =
         AddCheckbox(place, "fld_NotstartAmEnde", "Notstart hinten klassieren");
     choice->OnClick = [choice, onChange = std::move(onChange)] {

@@ -1,7 +1,7 @@
 // The check box "Notstart hinten klassieren" of result lists, speaker and board. They share one
 // setting of the competition, so that spectators never see two rankings.
 //
-//     fld_NotstartAmEnde = AddNotstartAmEndeChoiceOfWK(panel);
+//     fld_NotstartAmEnde = AddNotstartAmEndeChoiceSavedInWK(panel);
 //     SetNotstartAmEndeChoiceFromWK(*fld_NotstartAmEnde);      // after reading the settings again
 #pragma once
 
@@ -11,5 +11,6 @@
 
 // Adds the check box that ranks teams with a mass restart last. A click stores its state for the
 // competition and calls onChange.
-TZNCheckbox* AddNotstartAmEndeChoiceOfWK(TControlPlace place, std::function<void()> onChange = {});
+TZNCheckbox* AddNotstartAmEndeChoiceSavedInWK(TControlPlace place,
+                                              std::function<void()> onChange = {});
 void SetNotstartAmEndeChoiceFromWK(TZNCheckbox& choice);

@@ -14,7 +14,7 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
       ChipTeilnRpt(*AktWK()) {
     CopiesTables = true;
     gb_ZeitFormat->show();
-    fld_NotstartAmEnde = AddNotstartAmEndeChoiceOfWK(pnSettingsTop);
+    fld_NotstartAmEnde = AddNotstartAmEndeChoiceSavedInWK(pnSettingsTop);
     gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");
     fld_MitNamen = AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben");
     fld_MitNamen->setChecked(true);

@@ -125,7 +125,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
-    gb_Datum->SetShowOpenButton(false);
+    gb_Datum->SetUserCanFold(false);
     QHBoxLayout* const row = AddSpacedRow(gb_Datum);
     dates_.AddTo(row, "m_Von", "m_bis");
     row->addStretch();

@@ -17,7 +17,7 @@ QHBoxLayout* AddSpacedRow(TControlPlace place) {
 
 TEventGroup::TEventGroup(const QString& caption) : TZNGroupbox(caption) {
     setObjectName("gb_Event");
-    SetShowOpenButton(false);
+    SetUserCanFold(false);
     Items->setSpacing(3);
     BeginRow();
 }

@@ -19,7 +19,7 @@ void TLinkCfgForm::InitData() {
 
 TZNGroupbox* TLinkCfgForm::AddAlwaysOpenGroup(const char* name, const QString& caption) {
     TZNGroupbox* const group = AddGroup(Items, name, caption);
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     return group;
 }
 

@@ -17,7 +17,7 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     this->gb_AutoAktionen->hide();
     this->fld_AutoScroll->hide();
     auto* const group = Named("gb_MaxLogDateien", new TZNGroupbox("Maximale Anzahl Log-Dateien"));
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     this->gb_Automatik->Items->addWidget(group);
     fld_MaxLogDateien = AddControl<TZNIntegerEdit>(group, "fld_MaxLogDateien");
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");

@@ -23,7 +23,7 @@ TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
     if (Point == FinishPoint) return team.StandingAfter(aktLNr);
     // A team with a result code gets no place at a control either.
-    const TRaceZeit& gesamt = team.ExpectedLeg(aktLNr).Gesamt;
+    const TRaceZeit& gesamt = team.LegAfterReadout(aktLNr).Gesamt;
     if (gesamt.NCKen != 0) return {gesamt};
     // On a leg with extra runners, finds the runner's own punch by his card number.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
@@ -66,7 +66,7 @@ bool TDisplayStandings::Update(const TRace& race) {
         row.Runner = runner; // an extra runner if he finishes first
         row.Zeit.Set(stand.Gesamt);
         row.ImNotstart = stand.UsedNotstart;
-        row.StrStart = team.ExpectedLeg(aktLNr).Start;
+        row.StrStart = team.LegAfterReadout(aktLNr).Start;
         row.Ziel = runner.Ziel;
         row.Str.Set(runner.Einzel);
     }

@@ -49,7 +49,7 @@ void TQVSpDisplayForm::BuildBoardGroup() {
     BottomPanel->Items->setDirection(QBoxLayout::TopToBottom);
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     TZNGroupbox* const group = AddGroup(BottomPanel, "gb_TV", "Anzeigetafel");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
 
     QHBoxLayout* line = AddLine(group);
     StatusLED = AddControl<TZNCSLed>(line, "StatusLED");

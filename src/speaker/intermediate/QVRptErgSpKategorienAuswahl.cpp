@@ -198,7 +198,7 @@ void TQVRptErgSpKategorienForm::BuildControlsPanel() {
     spAuswahl->Items->addLayout(beside, 1);
     beside->addWidget(ReportAuswahlGrid, 1);
     ControlsPanel = AddGroup(beside, "ControlsPanel", "Kategorie");
-    ControlsPanel->SetShowOpenButton(false);
+    ControlsPanel->SetUserCanFold(false);
     ControlsPanel->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     ControlsPanel->hide();
 

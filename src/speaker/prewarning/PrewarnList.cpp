@@ -97,9 +97,10 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
 // `zeit`. If the team's code is OK, returns the runner's own code.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int zeit) const {
-    TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, zeit), team.ExpectedLeg(lNr).Gesamt.NCKen},
-                        team.UsedNotstartUpTo(lNr),
-                        zeit};
+    TRaceStanding stand{
+        {KatElapsedZeit(*team.Kat, lNr, zeit), team.LegAfterReadout(lNr).Gesamt.NCKen},
+        team.UsedNotstartUpTo(lNr),
+        zeit};
     if (IsFinish()) stand = team.StandingWithZiel(lNr, zeit);
     if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
     return stand;
@@ -172,7 +173,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
-            const bool isLate = !IsFinish() && team.ExpectedLeg(punch.LNr).Ziel < Zeit::Keine;
+            const bool isLate = !IsFinish() && team.LegAfterReadout(punch.LNr).Ziel < Zeit::Keine;
             row->Sent = stays ? old->Sent : isLate || isSent(*row);
             if (!old && row->Ziel >= addedZiel) {
                 added = key;
@@ -200,7 +201,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
         // Gives no place until the runner is known to have started, since the punch may be a test.
-        const TRaceLeg& leg = team.ExpectedLeg(lNr);
+        const TRaceLeg& leg = team.LegAfterReadout(lNr);
         const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
                              !leg.IsRestartUncalculated && first->WKZeit < leg.NotstartZeit;
         const std::size_t before = list.Items.size();
@@ -214,7 +215,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             const TRaceStanding stand = StandingAtPoint(team, *runner, lNr, ziel);
             if (stand.Gesamt == TRaceZeit()) continue;
             const bool counts =
-                ziel == counting && stand.Gesamt.NCKen == team.ExpectedLeg(lNr).Gesamt.NCKen;
+                ziel == counting && stand.Gesamt.NCKen == team.LegAfterReadout(lNr).Gesamt.NCKen;
             const bool bringsPlace = counts && !mayWait && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});

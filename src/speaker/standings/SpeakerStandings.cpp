@@ -76,7 +76,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
                                      return zw.Counts() && zw.Punch.WKZeit < massRestart;
                                  });
             row.VorFehler =
-                team.ExpectedLeg(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
+                team.LegAfterReadout(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
         }
         row.Marker.Expire(rules.Now, rules.ClearHighlight);
     }

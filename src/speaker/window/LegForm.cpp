@@ -32,7 +32,7 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     fld_AuswLNr->SetStepOnly(true);
     fld_AuswLNr->OnChange = refresh;
     FormSettings.Bind(fld_AuswLNr, topic + "Leg", 1, objectName());
-    fld_NotstartAmEnde = AddNotstartAmEndeChoiceOfWK(TopPanel, refresh);
+    fld_NotstartAmEnde = AddNotstartAmEndeChoiceSavedInWK(TopPanel, refresh);
     fld_NameLayout->OnChange = refresh;
 
     KatzeitTimer.setInterval(std::chrono::seconds(1));

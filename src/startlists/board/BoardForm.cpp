@@ -55,7 +55,7 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     Connect(splitter_, &QSplitter::splitterMoved, this, [this] { listWidth_ = ListGrid->width(); });
 
     gb_Kat = AddGroup(BottomPanel, "gb_Kat", "Kategorie");
-    gb_Kat->SetShowOpenButton(false);
+    gb_Kat->SetUserCanFold(false);
     BottomPanel->Items->setStretchFactor(gb_Kat, 1);
     BottomPanel->show();
 }

@@ -105,7 +105,7 @@ private:
     static bool LocateID(kartei::TKarteiCursor& cursor, int id, std::uint8_t* record);
 
     void CheckIndexField(int field);
-    TImage RecordWithKeyValues(const QVariantList& values);
+    TImage BuildKeyRecord(const QVariantList& values);
     bool Find(TStoreRecord& record, const QVariantList& values, bool isNearest);
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);

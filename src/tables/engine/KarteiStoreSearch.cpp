@@ -70,7 +70,7 @@ bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
 }
 
 // Returns a record in which only the first index fields are set.
-TKarteiStore::TImage TKarteiStore::RecordWithKeyValues(const QVariantList& values) {
+TKarteiStore::TImage TKarteiStore::BuildKeyRecord(const QVariantList& values) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     const std::vector<int> fields = IndexFields();
     for (qsizetype i = 0; i < values.size(); ++i) {
@@ -83,7 +83,7 @@ bool TKarteiStore::Find(TStoreRecord& record, const QVariantList& values, bool i
     CheckNotFiltering();
     const int count = static_cast<int>(values.size());
     const bool found =
-        cursor_->Find(false, RecordWithKeyValues(values).data(), count, isNearest, 0, nullptr);
+        cursor_->Find(false, BuildKeyRecord(values).data(), count, isNearest, 0, nullptr);
     return (found || isNearest) && ReadCurrentRecord(record);
 }
 
@@ -131,8 +131,8 @@ void TKarteiStore::SetRange(const QVariantList& from, const QVariantList& to) {
         if (cursor_->RangeInEffect()) cursor_->ResetRange();
         return;
     }
-    const TImage begin = RecordWithKeyValues(from);
-    const TImage end = RecordWithKeyValues(to);
+    const TImage begin = BuildKeyRecord(from);
+    const TImage end = BuildKeyRecord(to);
     cursor_->SetRange(false, from.isEmpty() ? nullptr : begin.data(), static_cast<int>(from.size()),
                       to.isEmpty() ? nullptr : end.data(), static_cast<int>(to.size()));
     rangeStart_ = from;

@@ -113,7 +113,7 @@ private:
         auto* bar = Named("tbWorkLeft", new TZNToolBar(Qt::Vertical));
         panel->Items->addWidget(bar);
         auto* options = new TZNGroupbox("Optionen");
-        options->SetShowOpenButton(true);
+        options->SetUserCanFold(true);
         options->Items->setSpacing(3);
         auto* all = new TZNCheckbox;
         all->setText("Alle Etappen");
@@ -126,7 +126,7 @@ private:
             options->Items->addWidget(choice);
         }
         auto* closed = new TZNGroupbox("Zeitformat");
-        closed->SetShowOpenButton(true);
+        closed->SetUserCanFold(true);
         closed->Items->addWidget(new TZNSwitch);
         closed->SetIsOpen(false);
         auto* plain = new TZNGroupbox("Anzeige");
@@ -297,7 +297,7 @@ TEST_F(SampleWindow, PicturesOfAllStates) {
     controls.emplace_back(track, "TrackBar");
     controls.emplace_back(new TZNLabel("Startzeit", &window), "Label");
     auto* group = new TZNGroupbox("Optionen", &window);
-    group->SetShowOpenButton(true);
+    group->SetUserCanFold(true);
     group->Items->addWidget(new QWidget);
     controls.emplace_back(group, "Groupbox");
     auto* tabs = new TZNWorkTab(&window); // wider than the window

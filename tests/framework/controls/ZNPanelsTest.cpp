@@ -132,7 +132,7 @@ TEST(Groupbox, IsAsHighAsItsContent) {
     Click(group);
     ClickAt(group, {20, 10});
     EXPECT_TRUE(group->IsOpen());
-    group->SetShowOpenButton(true);
+    group->SetUserCanFold(true);
     ClickAt(group, {20, 10});
     EXPECT_FALSE(group->IsOpen());
     EXPECT_EQ(group->height(), 27);
@@ -141,7 +141,7 @@ TEST(Groupbox, IsAsHighAsItsContent) {
     EXPECT_TRUE(first->isVisible());
     EXPECT_FALSE(second->isVisible());
     group->SetIsOpen(false);
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     EXPECT_TRUE(group->IsOpen());
 }
 

@@ -154,7 +154,7 @@ TEST_F(BaseDlg, WrongFieldThatCantBeSeenIsBroughtIntoView) {
             Pages->addTab(new QWidget, "Vereine");
             auto* group = new TZNGroupbox("Adressen");
             Pages->addTab(group, "Adressen");
-            group->SetShowOpenButton(true);
+            group->SetUserCanFold(true);
             group->SetIsOpen(false);
             fld_Ort = new TZNTextEdit;
             group->Items->addWidget(fld_Ort);

@@ -25,6 +25,6 @@ TEST_F(DBEngine, OrderOfNewTablesDoesNotFollowTheUsersLanguage) {
     SetUserLocaleForTests(swedish);
     DBLocaleId = 0;
     InitDBEngine();
-    EXPECT_EQ(DBLocaleId, kartei::SystemLocaleID());
+    EXPECT_EQ(DBLocaleId, kartei::DefaultLocaleID());
     SetUserLocaleForTests(before);
 }

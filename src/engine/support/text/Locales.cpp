@@ -83,7 +83,7 @@ std::string ConvertIDToLocaleConstant(int localeID) {
     return locale ? locale->Name : "";
 }
 
-int SystemLocaleID() {
+int DefaultLocaleID() {
     return SystemLanguageOrGerman();
 }
 

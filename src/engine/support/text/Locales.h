@@ -22,6 +22,6 @@ int ConvertLocaleConstantToID(std::string_view name);
 std::string ConvertIDToLocaleConstant(int localeID);
 
 // Returns the default locale of new tables: the system's on Windows, German (Germany) elsewhere.
-int SystemLocaleID();
+int DefaultLocaleID();
 
 } // namespace kartei

@@ -32,7 +32,7 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
         button->OnClick = [this] { OnTypChange(); };
     }
     for (TZNGroupbox* group : {posten, geraet}) {
-        group->SetShowOpenButton(false);
+        group->SetUserCanFold(false);
         group->SetHasWhiteGround(true);
     }
     ShowDazeCodeMode();

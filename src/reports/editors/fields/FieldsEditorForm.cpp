@@ -89,7 +89,7 @@ void TFieldsEditorForm::BuildAlignMenu() {
 void TFieldsEditorForm::BuildGrafikMenu() {
     smGrafikLayout = Named("smGrafikLayout", new TZNSubMenu(this));
     TZNGroupbox* const group = AddGroup(smGrafikLayout->AddColumn(), "gb_Bild", "Bild");
-    group->SetShowOpenButton(false);
+    group->SetUserCanFold(false);
     fld_GrafikDateiname = AddControl<TZNTextEdit>(group, "fld_GrafikDateiname");
     fld_GrafikDateiname->setMinimumWidth(DateinameWidth);
     fld_GrafikDateiname->RightButton()->SetImage(&ImageModul().imlEditButtons, FolderImage);

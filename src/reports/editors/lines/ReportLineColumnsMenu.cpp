@@ -11,7 +11,7 @@ constexpr int BesideTexts = 30;        // includes space for a scroll bar
 
 TReportLineColumnsMenu::TReportLineColumnsMenu(QWidget* window) : TZNSubMenu(window) {
     gb_ReportLineColumns = AddGroup(AddColumn(), "gb_ReportLineColumns", "Spalten");
-    gb_ReportLineColumns->SetShowOpenButton(false);
+    gb_ReportLineColumns->SetUserCanFold(false);
     fld_ReportLineColumns =
         AddControl<TZNAdvancedListbox>(gb_ReportLineColumns, "fld_ReportLineColumns");
     fld_ReportLineColumns->OnItemCheckClick = [this](int index) {
