@@ -155,10 +155,10 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
         if (getsNewStart && team.IsStillRunning() && !mayBeIncomplete)
             return {TNeustartResult::Incomplete};
         StoreStart(table, team, lNr, start);
-        if (team.Start == Zeit::Notstart && start < Zeit::Keine && start <= notstart) {
+        if (start == Zeit::Keine) continue;
+        if (team.HasStart() && team.Start > notstart && start <= notstart) {
             result.Released.push_back(team.IdNr);
         }
-        if (start == Zeit::Keine) continue;
         // A team starts in the mass restart if its own start is later. Its own start may be
         // Zeit::Notstart, which is greater than every value of `notstart`.
         ++(start > notstart ? result.ImNotstart : result.Restarted);

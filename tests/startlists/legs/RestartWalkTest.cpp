@@ -10,6 +10,9 @@
 
 #include <random>
 
+using testing::ElementsAre;
+using testing::IsEmpty;
+
 namespace {
 
 constexpr int Leg = 3, Teams = 6;
@@ -149,6 +152,7 @@ TEST_F(RestartWalk, ATeamWhoseOwnStartIsLaterStaysInTheMassRestart) {
     };
     EXPECT_EQ(calculateWithZiel(Zeit::Keine).ImNotstart, 1);
     EXPECT_THAT(calculateWithZiel(100 * Zeit::Minute).Released, IsEmpty());
+    EXPECT_THAT(calculateWithZiel(85 * Zeit::Minute).Released, ElementsAre(Teams));
     EXPECT_EQ(calculateWithZiel(Zeit::Keine).ImNotstart, 1);
     EXPECT_THAT(calculateWithZiel(85 * Zeit::Minute).Released, ElementsAre(Teams));
 }
