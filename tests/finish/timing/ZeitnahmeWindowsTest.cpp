@@ -1203,6 +1203,20 @@ TEST_F(Zeitnahme, WithoutItsStationOtherReadersStayAvailable) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 }
 
+TEST_F(Zeitnahme, AStationPluggedInDuringTheMessageThatItIsMissingIsUsed) {
+    OpenWithStation(SIMode::TimedFinish);
+    Close();
+    Station->Port.Unplug();
+    const TSimStation reader("ttySI1");
+    InNextDialog([&](TZNForm* box) {
+        Station->Port.Plug();
+        Eventually([&] { return !TComPort().Open("ttySI0"); }); // the window has opened it
+        Press(box, "Enter");
+    });
+    Open<TQVZielZeitnahmeSIForm>();
+    EXPECT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+}
+
 TEST_F(Zeitnahme, WrongStationsAreReportedButTheirPunchesStored) {
     Station.emplace();
     const struct {

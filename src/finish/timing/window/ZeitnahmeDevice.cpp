@@ -92,6 +92,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
         if (!gb_CSDevice->IsMissing())
             return PostCall(this, [this] { gb_CSDevice->OnConnectNeeded(); });
     }
+    isConnecting_ = false; // a device plugged in during the message box gets connected
     HandleDeviceFehler(fehler);
 }
 
