@@ -22,8 +22,9 @@ QString NameChecksumSuffix(const QString& name) {
     return text;
 }
 
-// "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes "GaAlaB-vlk", where "-vlk" is
-// the checksum of the whole name.
+// Shortens a name to `size` characters. If it is only one too long, removing a space is enough:
+// "Variante 10" becomes "Variante10". Otherwise cuts letters off the longest words and appends a
+// checksum of the whole name: "Gabelung A lange Bahn" becomes "GaAlaB-vlk".
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))

@@ -232,8 +232,8 @@ void TQVMldTeilnehmerForm::ReplaceDataForNewRunner(const TPersonKey& former) {
     const std::optional<TPersonalData> found = formerRunners_.Find(TeilnStDB, clubNr);
     formerRunners_.RememberFormer(TeilnStDB, clubNr);
     if (!IsPersonReplaced(TeilnStDB, found.has_value()) || isFromArchiv_) return;
-    // If the record had no name before, its other data were entered for the new runner. They stay
-    // unless other data were found.
+    // If the record had no name before, the user entered its ids and address for this new runner.
+    // Keeps them, unless the club already has data of this runner (`found`).
     const bool hadNoName = TRunnerIdentity(former).HasNoName();
     if (hadNoName && !found) return;
     const TPersonalData personalData = found.value_or(TPersonalData());

@@ -47,8 +47,8 @@ public:
     // Writes the cards to the chip log or, if that fails, to the emergency log, and queues them to
     // be stored. Removes each logged card from `cards`.
     TOutcome MoveToLogAndQueue(std::vector<TBaseControlCard>& cards);
-    // Stores new cards. If `withFailedCards`, also retries cards that couldn't be stored before,
-    // and writes the runners of stored cards to the log.
+    // Stores new cards. `withFailedCards` does two more things: it retries cards that couldn't be
+    // stored before, and it writes the runners of stored cards to the log.
     void StoreWaitingCards(bool withFailedCards);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
     // Runs `work`, which uses the competition's folder. Skips it if the folder has just hung.

@@ -20,7 +20,7 @@ void TFolderClock::MeasureClockDifference(const QString& folder) noexcept {
         const bool wasQuick = pcTime.msecsTo(QDateTime::currentDateTime()) < Exact;
         if (folderTime.isValid() && wasQuick) UpdateDifference(pcTime, folderTime);
     } catch (...) {
-        // Keeps the last difference.
+        // Keeps the last known difference between the folder's clock and the PC's.
     }
 }
 

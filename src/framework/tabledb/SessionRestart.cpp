@@ -80,7 +80,8 @@ bool IsFocusedEditModified() {
     return edit && edit->isModified();
 }
 
-// An empty new record isn't unsaved input, since the windows begin one after each new record.
+// An empty new record doesn't count as unsaved input: when the user has saved a new record, the
+// window begins the next one by itself.
 bool HasUnsavedInput(const TDataSet& table) {
     return table.State() == dsEdit ||
            (table.State() == dsInsert && (table.Modified() || IsFocusedEditModified()));

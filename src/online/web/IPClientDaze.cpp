@@ -109,9 +109,9 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // When the service sent this answer, it already had the newest punch that we know from any
-    // unit. So the answer has all punches of this unit up to the time of that punch, and later
-    // requests needn't ask for them again.
+    // LastZeit is the time at which the service received a unit's newest punch. The service sent
+    // this answer after the latest of these times. So the answer has all punches that the service
+    // received from this unit before then, and later requests needn't ask for them again.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

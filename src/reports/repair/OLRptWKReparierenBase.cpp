@@ -226,7 +226,8 @@ void TOLRptWKReparierenBaseForm::ReplaceOldTablesOrAbort(TTableRepair& repair) {
                     ToSystemPath(repair.TempVerz()));
 }
 
-// Also shows a message: the zero time may be lost, and then all times would be wrong.
+// Shows a message box besides the notice in the report, because the zero time may be lost, and then
+// all times would be wrong.
 void TOLRptWKReparierenBaseForm::ReportLostSettings() {
     WriteNotice(LostSettingsText().replace('\n', ' '));
     ShowMeldung(this, "Hinweis", LostSettingsText());

@@ -126,7 +126,8 @@ void TQVSpSpeakerForm::OptimizeWorkGrid() {
     grid_.BestFit(Zoom());
     tvKat->Column("Sel").SetWidth(qRound(tvKat->RowHeight() * SelWidthInRows));
     for (TZNGridColumn* column : tvTeam->VisibleColumns()) {
-        // Fixed widths, so that the names of any team fit.
+        // Uses fixed widths. Widths fitted to the present team could be too small for the names of
+        // the next team.
         constexpr int numberWidth = 80, nameWidth = 160;
         column->SetWidth((column->DataType() == ftString ? nameWidth : numberWidth) * Zoom() / 100);
     }

@@ -92,7 +92,9 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = KeepSourceRecordIDs();
     auto buildIndexes = SuspendIndexesUntilEnd();
     TKarteiRowSet stored;
-    // TKarteiRowSet needs a multiple of 8 bytes: include the header's last byte, which is always 0.
+    // TKarteiRowSet needs rows whose size is a multiple of 8 bytes. The field values are one byte
+    // short of that. So `values` begins with the last byte of the record header, which is always 0
+    // here.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {

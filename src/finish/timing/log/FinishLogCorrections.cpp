@@ -270,8 +270,8 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// changes.front() assigns the time of a row to another runner. Adds the changes that move the
-// former runner's punch out of this row, and the new runner's punch into it.
+// Call this when changes.front() assigns a row's time to a runner. Adds the changes that put this
+// runner's punch into the row. If the row has another runner's punch, takes that punch out.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
