@@ -71,7 +71,7 @@ void TOLCfgSettingsPathForm::AddPresetPanel() {
     btn_Preset->setText("Ordner der Schnell-Anpassung erzeugen");
     btn_Preset->setToolTip(
         "Die Ordner der gewaehlten Schnell-Anpassung werden erzeugt und oben angezeigt");
-    btn_Preset->OnClick = [this] { btn_PresetClick(); };
+    btn_Preset->OnClick = [this] { CreatePresetFolders(); };
     items->addWidget(btn_Preset, 0, Qt::AlignLeft);
     Items->addWidget(PresetPanel);
 }
@@ -107,7 +107,7 @@ void TOLCfgSettingsPathForm::FormCloseQuery(bool& canClose) {
     canClose = !isFirstStart_ || ModalResult() == mrOk;
 }
 
-void TOLCfgSettingsPathForm::btn_PresetClick() {
+void TOLCfgSettingsPathForm::CreatePresetFolders() {
     const TAppCfg& cfg = AppCfg();
     const QString title = QCoreApplication::applicationName();
     QString settings = cfg.GetAppSettingsDefaultVerz();

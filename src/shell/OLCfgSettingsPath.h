@@ -34,7 +34,7 @@ protected:
 private:
     void AddFolderPanel();
     void AddPresetPanel();
-    void btn_PresetClick();
+    void CreatePresetFolders();
     void CheckWriteAccess();
     bool AskCopySettings();
     void CopyOrReadSettings();

@@ -58,7 +58,7 @@ bool IsMet(TNeeds needs) {
 }
 
 void DeleteCopiedOpenMarksAndWarn(QWidget* owner, const QString& folder) {
-    const QStringList pcs = DeleteCopiedOpenMarksAndListPCs(folder);
+    const QStringList pcs = DeleteOpenMarksAndListTheirPCs(folder);
     if (pcs.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
                 MLText("Dieser Wettkampf ist auch anderswo offen, in einer Kopie des Ordners, oder "

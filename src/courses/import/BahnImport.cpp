@@ -254,7 +254,7 @@ void TBahnImport::MergeFormerVarianten(int bahnNr, int formerBahnNr) {
     DBs.BahnTeilDB.Refresh();
 }
 
-void TBahnImport::ClearDuplicateImportVars() {
+void TBahnImport::ClearImportVarsReusedByFile() {
     TKarteiTable& teil = DBs.BahnTeilDB;
     TField& importVar = teil.FieldByName(BahnTeil::ImportVar);
     const auto isOfFile = [&] { return importedTeile_.contains(KeyOf(teil)); };

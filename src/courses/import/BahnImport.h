@@ -52,7 +52,7 @@ public:
     void MergeVariantenOfRenamedBahnen(const TBahnSnapshot& previous);
     // Call this after MergeVariantenOfRenamedBahnen(). If two variants of a course have the same
     // imported name, clears the name of the variant that the file lacks.
-    void ClearDuplicateImportVars();
+    void ClearImportVarsReusedByFile();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 

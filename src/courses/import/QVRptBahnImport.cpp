@@ -116,7 +116,7 @@ void TQVRptBahnImportForm::ImportRecords() {
                       [&](int index) { import->ImportRecord(records[index]); });
     RunStepsInBatches(1, [&](int) {
         if (IsXMLImport()) import->MergeVariantenOfRenamedBahnen(*before_);
-        import->ClearDuplicateImportVars();
+        import->ClearImportVarsReusedByFile();
     });
     importedTeile_ = import->ImportedTeile();
     ImportAnz = counts_.Anz;

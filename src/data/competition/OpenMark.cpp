@@ -50,7 +50,7 @@ QStringList PCsOfOtherUsersOfWK(const QString& verz) {
     return pcs;
 }
 
-QStringList DeleteCopiedOpenMarksAndListPCs(const QString& verz) {
+QStringList DeleteOpenMarksAndListTheirPCs(const QString& verz) {
     if (IsNetzwerkLaufwerk(verz)) return {};
     const QDir folder(PathAsOnDisk(verz));
     QStringList pcs;

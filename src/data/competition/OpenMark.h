@@ -12,4 +12,4 @@ QStringList PCsOfOtherUsersOfWK(const QString& verz); // names of the PCs
 
 // Deletes files of SetOpenMark() that a synchronisation service has copied from other PCs. Returns
 // the names of these PCs, which may have a copy of the competition open.
-QStringList DeleteCopiedOpenMarksAndListPCs(const QString& verz);
+QStringList DeleteOpenMarksAndListTheirPCs(const QString& verz);

@@ -131,7 +131,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
     return stand;
 }
 
-bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
+bool LocateRunnerInSameLeg(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
     const bool isThere = TPersonKey(teilnStDB) == laeufer;
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     if (laeufer.IsNobody() || (isThere && !isXtra)) return isThere;
@@ -151,6 +151,6 @@ bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
 int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int formerIdNr,
                                   TKarteiTable& teilnStDB) {
     if (!teilnStDB.Locate(TeilnSt::IdNr, formerIdNr)) return -1;
-    LocateRunnerAgain(laeufer, teilnStDB);
+    LocateRunnerInSameLeg(laeufer, teilnStDB);
     return RunnerIdNrOf(teilnStDB);
 }

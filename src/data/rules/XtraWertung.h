@@ -31,7 +31,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // Moves teilnStDB to the record that the runner has after PromoteBestRunner(). If he has two, moves
 // to the one that counts for the team. Returns false if no runner of the leg has this name and card
 // number.
-bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
+bool LocateRunnerInSameLeg(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // Finds the runner who had the IdNr `formerIdNr` before PromoteBestRunner(). Moves teilnStDB to
 // him, and returns his present IdNr. Returns -1 if he was deleted.
 int LocateRunnerAndGetCurrentIdNr(const TPersonKey& laeufer, int formerIdNr,

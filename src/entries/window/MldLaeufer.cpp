@@ -278,10 +278,10 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
         ShowNonModalMeldung(this, FormCaption, RunnerAndTeamText(TeilnStDB) + ": " + MLText(karte));
 }
 
-void TQVMldTeilnehmerForm::DetailAfterPost() {
+void TQVMldTeilnehmerForm::RefreshDetailsAndPostMaster() {
     ChipReading.OrgChipNr = {};
     const int katNr = edited_.KatNr;
-    TBaseWorkForm::DetailAfterPost();
+    TBaseWorkForm::RefreshDetailsAndPostMaster();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
     if (PostPressed) return;             // the team is saved next, and writes the hint
     ShowDefaultHint();

@@ -38,7 +38,7 @@ void TQVMldTeilnehmerForm::AskAndMoveTeamsOfKat() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveAndAdjustTeamsToKat(staffeln, dialog->KatNrVon, kat);
     };
-    RunWithFollowUpOrAbort(move);
+    RunWithTeamFollowUpOrAbort(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     tvWorkGridDB->ReapplyOrder(); // a grouped view then shows the teams below their new class

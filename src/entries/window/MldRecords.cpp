@@ -207,7 +207,7 @@ void TQVMldTeilnehmerForm::RunInTransactionOrAbort(
     }
 }
 
-void TQVMldTeilnehmerForm::RunWithFollowUpOrAbort(
+void TQVMldTeilnehmerForm::RunWithTeamFollowUpOrAbort(
     const std::function<void(TStaffelTables&)>& change) {
     const TTeamFollowUp folgen(WorkDB);
     RunInTransactionOrAbort([&](TStaffelTables& staffeln) {
@@ -218,7 +218,7 @@ void TQVMldTeilnehmerForm::RunWithFollowUpOrAbort(
 
 void TQVMldTeilnehmerForm::RemoveOrAbortIfChanged(
     const QVariant& team, const QString& seen, const std::function<void(TStaffelTables&)>& remove) {
-    RunWithFollowUpOrAbort([&](TStaffelTables& staffeln) {
+    RunWithTeamFollowUpOrAbort([&](TStaffelTables& staffeln) {
         if (staffeln.LocateOrThrowIfChanged(team, seen)) remove(staffeln);
     });
 }

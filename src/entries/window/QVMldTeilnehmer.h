@@ -182,7 +182,7 @@ protected:
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Like RunInTransactionOrAbort(), for a change that deletes teams or moves them to another
     // class. Also updates the data that depend on them (TTeamFollowUp).
-    void RunWithFollowUpOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
+    void RunWithTeamFollowUpOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place. If another PC has changed
     // the team since the user saw it, aborts instead. `seen` is the hash of the record that the
     // user saw.
@@ -234,7 +234,7 @@ protected:
     void ReplaceDataForNewRunner(const TPersonKey& former);
     TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
-    void DetailAfterPost() override;
+    void RefreshDetailsAndPostMaster() override;
     void RestoreDefaultTeilnStLayout();
     // Commits typed input before the archive or card reader fills in the focused runner. Returns
     // false if the input is invalid or no runner is focused.

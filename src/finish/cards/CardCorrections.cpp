@@ -21,7 +21,7 @@ static auto RunAndMoveRadioPunches(const std::vector<TListedCard>& cards, const 
 
 bool LocateCardRunner(TCardTables& db, TListedCard& seen) {
     if (!db.Locate(seen.IdNr)) return false;
-    if (seen.Laeufer && !LocateRunnerAgain(*seen.Laeufer, db.TeilnSt)) return false;
+    if (seen.Laeufer && !LocateRunnerInSameLeg(*seen.Laeufer, db.TeilnSt)) return false;
     seen.IdNr = db.IdNr();
     return true;
 }

@@ -50,7 +50,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (!isValid()) return false;
     // A card that was read meanwhile may have changed the runner's IdNr.
     if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
-        LocateRunnerAgain(laeufer, teilnStDB);
+        LocateRunnerInSameLeg(laeufer, teilnStDB);
     }
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();

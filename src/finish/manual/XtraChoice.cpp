@@ -135,7 +135,7 @@ void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* teilnStDB) {
                             tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),
                             tvTeilnAusw->FocusedValue(TeilnSt::ChipNr).toInt());
     if (teilnStDB && teilnStDB->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
-        GetTeilnStLNr(*teilnStDB) == leg && LocateRunnerAgain(chosen, *teilnStDB)) {
+        GetTeilnStLNr(*teilnStDB) == leg && LocateRunnerInSameLeg(chosen, *teilnStDB)) {
         return;
     }
     const QString name = chosen.Name + ' ' + chosen.Vorname;

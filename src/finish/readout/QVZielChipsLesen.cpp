@@ -144,11 +144,11 @@ void TQVZielChipsLesenForm::StoreCardsAndPrintDueTickets(bool retriesFailedCards
     if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
     queue_->StoreWaitingCards(retriesFailedCards);
     UpdateLogError(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
-    ShowWaitingAndScheduleRetry();
+    ShowWaitingChipsAndScheduleRetry();
     TCardQueue::RunUnlessFolderHangs([this] { PrintDueTicketSheets(); });
 }
 
-void TQVZielChipsLesenForm::ShowWaitingAndScheduleRetry() {
+void TQVZielChipsLesenForm::ShowWaitingChipsAndScheduleRetry() {
     QList<int> chipNrs = queue_->WaitingChipNrs();
     if (!logError_.isEmpty()) {
         for (const TBaseControlCard& card : IncomingCards()) chipNrs += card.ChipNr;

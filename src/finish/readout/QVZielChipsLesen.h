@@ -59,7 +59,7 @@ private:
     void ReportCardNotStoredYet(const TBaseControlCard& card, const QString& error);
     void ReportCardIsInNotfallLog(const TBaseControlCard& card);
     void UpdateLogError(const QString& error);
-    void ShowWaitingAndScheduleRetry();
+    void ShowWaitingChipsAndScheduleRetry();
     void PrintDueTicketSheets();
     void fld_NotfallModusClick();
 

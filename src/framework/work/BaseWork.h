@@ -135,7 +135,7 @@ protected:
     void LeaveNewRecordIfEmpty(); // cancels it
     // Shows the records of `table` as details. Set table.BeforePost to check them.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
-    virtual void DetailAfterPost();
+    virtual void RefreshDetailsAndPostMaster();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing
     // while a detail is being edited, or if no stored master has the focus.
     bool TryFilterAndRefreshDetails(const QString& field, const QString& masterKeyField);

@@ -48,11 +48,11 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.OnPostError = [this](TDataSet& detail, const EDatabaseError& error, TDataAction& action) {
         HandleRecordError(detail, error, action, FocusedRecordText(detail));
     };
-    table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
+    table.AfterPost = [this](TDataSet&) { RefreshDetailsAndPostMaster(); };
 }
 
 // Saves the master record too, since the dataset saves only the detail when the user leaves it.
-void TBaseWorkForm::DetailAfterPost() {
+void TBaseWorkForm::RefreshDetailsAndPostMaster() {
     detailDB_->FlushBuffers();
     detailDB_->Refresh(); // the save may have changed other details
     if (PostPressed || WorkDB.State() != dsEdit) return;

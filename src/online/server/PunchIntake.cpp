@@ -190,7 +190,7 @@ void TPunchIntake::RunAndReassignRadioPunches(const std::vector<TListedCard>& ca
 void TPunchIntake::DeletePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& deletedPunches) {
     if (!LocateRunnerTeamAndKat(card.IdNr)) return;
-    if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
+    if (card.Laeufer) LocateRunnerInSameLeg(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
     if (chipNr <= 0) return;
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
@@ -240,7 +240,7 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
 // If the runner's row for this control has a punch from another card, removes the runner from that
 // row. The caller then stores `punch` in a new row. The old punch gets a runner again when its card
 // is assigned to one.
-void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
+void TPunchIntake::UnassignRunnerFromOtherCardsRow(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
     if (chipNr <= 0 || chipNr == punch.ChipNr) return;
@@ -281,7 +281,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
 
     LocateRunnerAndFillPunch(punch);
     if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
-    UnassignRowOfOtherCard(punch);
+    UnassignRunnerFromOtherCardsRow(punch);
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;

@@ -100,7 +100,7 @@ private:
     TPunchResult StoreForRunner(const TOnlineStempelRec& received,
                                 const TOnRunnerLocated& atRunner);
     void StoreUnassigned(const TOnlineStempelRec& punch);
-    void UnassignRowOfOtherCard(TPunch& punch);
+    void UnassignRunnerFromOtherCardsRow(TPunch& punch);
     void DeletePunchesAndFinishOfCard(const TListedCard& card,
                                       std::vector<TOnlineStempelRec>& deletedPunches);
     bool LocateRunnerByChip(int& chipNr);

@@ -236,7 +236,7 @@ QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     return content.right(16).contains("%%EOF") ? content : QByteArray();
 }
 
-void PaintPdfFile(int pageCount, const TPaint& paint) {
+void WriteFileOfPdfPrinter(int pageCount, const TPaint& paint) {
     const QString file = printer->outputFileName();
     const QByteArray content = PaintPdf(*printer, pageCount, paint);
     if (content.isEmpty()) throw EFileError("Datei konnte nicht gespeichert werden", file);
@@ -388,7 +388,7 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPaint& paint) {
     if (!PreparePrintJob(owner, title)) return false;
     if (IsCurrentPrinterPdf()) {
-        PaintPdfFile(pageCount, paint);
+        WriteFileOfPdfPrinter(pageCount, paint);
     } else if (IsOwnPrinter(printerName)) {
         CreatePrintJob(title, pageCount, paint)();
     } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||

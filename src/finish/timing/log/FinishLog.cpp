@@ -231,7 +231,7 @@ bool TFinishLog::ReadTeamIfReachable(int startNr) {
     return TryWithTeams([&] { Teams.Read(startNr); });
 }
 
-bool TFinishLog::HasFinish(int startNr, int lNr) const {
+bool TFinishLog::HasFinishInTeamOrLog(int startNr, int lNr) const {
     const TRaceTeam* const team = Teams.Find(startNr);
     const bool hasFinish = team && team->ZielOf(lNr) < Zeit::Keine;
     return hasFinish || std::ranges::any_of(rows_, [&](const auto& entry) {

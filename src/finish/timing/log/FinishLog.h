@@ -98,7 +98,7 @@ public:
     // Reads the team into Teams, or removes a deleted team from Teams. Returns false if the tables
     // can't be read.
     bool ReadTeamIfReachable(int startNr);
-    bool HasFinish(int startNr, int lNr) const;
+    bool HasFinishInTeamOrLog(int startNr, int lNr) const;
     // Returns the leg of a time for which only the bib number was typed: the leg on which the
     // team finished about then, else `displayedLeg` if the team is running it, else the first leg
     // that it is running. Returns 0 if the user has to type the leg.

@@ -70,9 +70,9 @@ bool TQVZielZeitnahmeBaseForm::HaveAllPossibleRunnersFinished(TStartNrListe::TEn
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
     const bool isOpen = xtraNr == 0 && team && team->HasXtra(leg);
-    if (!isOpen) return log_.HasFinish(runner.StartNr, runner.LNr);
+    if (!isOpen) return log_.HasFinishInTeamOrLog(runner.StartNr, runner.LNr);
     return std::ranges::all_of(team->Runners, [&](const TRaceRunner& each) {
-        return each.Leg() != leg || log_.HasFinish(runner.StartNr, each.LNr);
+        return each.Leg() != leg || log_.HasFinishInTeamOrLog(runner.StartNr, each.LNr);
     });
 }
 

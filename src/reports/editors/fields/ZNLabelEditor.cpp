@@ -34,7 +34,7 @@ void TZNLabelEditorForm::BuildFieldPopupMenu() {
     fld_DefListe = AddControl<TZNCombobox>(column, "fld_DefListe");
     fld_DefListe->setToolTip("Feldname");
     fld_DefListe->SetDesignWidth(DefListeWidth);
-    fld_DefListe->OnChange = [this] { fld_DefListeChange(); };
+    fld_DefListe->OnChange = [this] { ApplyChosenFeldname(); };
     AddAlignmentItems(column, [this](int format) { Fields().SetFormatToSelectedFields(format); });
     miFont = AddItem(column, "miFont", "Font", "Font fuer dieses Feld setzen", eiFont,
                      [this] { miFontClick(); });
@@ -136,7 +136,7 @@ void TZNLabelEditorForm::UpdateFieldMenu(const TZNLabelField& field) {
     miText->setEnabled(field.FeldId == lfText);
 }
 
-void TZNLabelEditorForm::fld_DefListeChange() {
+void TZNLabelEditorForm::ApplyChosenFeldname() {
     if (fld_DefListe->currentIndex() < 0 || !Fields().Master()) return;
     Fields().SetFeldIdToSelectedFields(fld_DefListe->currentData().toInt(),
                                        fld_DefListe->currentData(NativeNameRole).toString());

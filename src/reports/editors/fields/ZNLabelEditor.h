@@ -30,7 +30,7 @@ private:
     void UpdateLabelSize();
     void UpdateFieldMenu(const TZNLabelField& field);
 
-    void fld_DefListeChange();
+    void ApplyChosenFeldname();
     void miFontClick();
     void miTextClick();
     void miSelectDefaultFontClick();
