@@ -307,7 +307,7 @@ protected:
 
 } // namespace
 
-TEST_P(EveryCommand, AnsweredByEnterCostsNothing) {
+TEST_P(EveryCommand, LosesNoDataIfQuestionsAreAnsweredWithEnter) {
     ASSERT_NO_FATAL_FAILURE(Start());
     Before = Valuables();
     ASSERT_GT(Before.size(), 1000U);

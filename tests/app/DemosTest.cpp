@@ -63,7 +63,7 @@ TEST_F(Demos, AreInTheLanguageOfTheProgram) {
     EXPECT_TRUE(names.contains("Demo: Spring relay (ready to start)"));
 }
 
-TEST_F(Demos, AreNotRestoredWhenTheDataFoldersAreConfirmed) {
+TEST_F(Demos, AreNotRestoredIfTheDataFoldersStayTheSame) {
     Start();
     Restore();
     const auto runners = [] {

@@ -72,7 +72,7 @@ TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
     }
 }
 
-TEST_F(Entries, TypingInATeamShowsTheNewClubThatAnotherPCHasGivenIt) {
+TEST_F(Entries, AClubCreatedOnAnotherPCIsShownWhenTypingInItsTeam) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     TZNGridView& teams = *Window->tvWorkGridDB;
     ClickCell(teams, "StBez");

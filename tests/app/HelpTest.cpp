@@ -77,7 +77,7 @@ TEST_P(Help, EveryContextInTheSourcesHasItsSection) {
     EXPECT_GT(count, 50);
 }
 
-TEST_P(Help, NamesOnlyCaptionsAndPlacesThatExist) {
+TEST_P(Help, HasOnlyValidLinksAndExistingCaptions) {
     const QString guide = GuideText(GetParam());
     const QStringList ids = AllOf(guide, " id=\"([^\"]*)");
     EXPECT_EQ(ids, AllOf(GuideText(German), " id=\"([^\"]*)"));

@@ -396,7 +396,7 @@ TEST_P(LayoutPages, ShowNamesUnshortened) {
     }
 }
 
-TEST_F(Pages, SharedFieldsAreInSomeLayout) {
+TEST_F(Pages, EverySharedFieldIsShownInAtLeastOneLayout) {
     ASSERT_NO_FATAL_FAILURE(Start());
     const std::set<int> shown = ShownFields();
     struct : ILabelFieldDefs {

@@ -31,7 +31,7 @@ QString FaultsOf(const std::function<void(QWidget* window)>& build) {
     return faults.join('\n');
 }
 
-TEST(Looks, FindsEachKindOfFault) {
+TEST(Looks, ReportsUntranslatedOrCutOffTextsAndOversizedWindows) {
     const std::pair<const char*, void (*)(QWidget*)> cases[]{
         {"", [](QWidget* w) { new TZNLabel("Cancel: 12 /tmp/Wettkampf", w); }},
         {"has no entry", [](QWidget* w) { new TZNLabel("Abbrechen", w); }},

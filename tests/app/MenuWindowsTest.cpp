@@ -44,7 +44,7 @@ TEST_F(MenuWindows, EveryEntryDoesSomething) {
     }
 }
 
-TEST_F(MenuWindows, EveryFollowUpHasItsWindowAndItsEntry) {
+TEST_F(MenuWindows, EveryFollowUpWindowIsRegisteredAndHasAMenuItem) {
     Start();
     for (const TFollowUp& followUp : AllFollowUpWindows()) {
         EXPECT_TRUE(IsWindowRegistered(followUp.Window)) << followUp.Window;
@@ -52,7 +52,7 @@ TEST_F(MenuWindows, EveryFollowUpHasItsWindowAndItsEntry) {
     }
 }
 
-TEST_F(MenuWindows, EveryOutputOfAListIsInstalled) {
+TEST_F(MenuWindows, EveryReportOutputIsRegistered) {
     for (int output = roPrint; output <= roEditLabelLayout; ++output) {
         EXPECT_TRUE(GetReportOutput(static_cast<TReportOutput>(output))) << output;
     }

@@ -72,7 +72,7 @@ TEST_F(Organiser, ListsWorkWithoutReadableClassTypes) {
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-TEST_F(Organiser, NothingIsRepairedWithoutACompetition) {
+TEST_F(Organiser, RepairCommandIsDisabledWithoutACompetition) {
     AppCfg().LastWKVerz.clear();
     Start();
     EXPECT_FALSE(Main->MenuItem("miWKReparieren")->isEnabled());
@@ -99,7 +99,7 @@ TEST_F(Organiser, BoxesBreakOnlyWordsThatAreLongerThanTheLine) {
     EXPECT_EQ(linesOf("a\n\nb"), 3);
 }
 
-TEST_F(Organiser, MarkGoesWhenTheFieldIsFilledIn) {
+TEST_F(Organiser, ErrorMarkDisappearsWhenTheFieldIsFilledIn) {
     Start();
     InNextDialog([](TZNForm* dialog) {
         const auto marks = [dialog] {

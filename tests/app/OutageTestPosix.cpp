@@ -84,7 +84,7 @@ TEST_F(Outage, WindowsKeepTheCurrentTeam) {
     EXPECT_EQ(Runners->DataSet()->FieldByName("StIdNr").Value(), team);
 }
 
-TEST_F(Outage, DeadFilesAreReopenedOnlyAfterTyping) {
+TEST_F(Outage, DeadFilesAreNotReopenedWhileInputIsUnsaved) {
     Start();
     auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
     OpenEntries();
@@ -101,7 +101,7 @@ TEST_F(Outage, DeadFilesAreReopenedOnlyAfterTyping) {
     EXPECT_GT(Runners->RowCount(), 0);
 }
 
-TEST_F(Outage, TypedTextCanBeSavedAfterwards) {
+TEST_F(Outage, UnsavedInputCanBeSavedAfterTheOutage) {
     Start();
     OpenEntries();
     Press(Entries, "Moser");

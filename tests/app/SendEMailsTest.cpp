@@ -127,7 +127,7 @@ TEST_F(SendEMails, EachAddressGetsItsOwnClubsFile) {
     EXPECT_FALSE(ReadWholeFile(AppCfg().GetIniDateiName()).contains("secret"));
 }
 
-TEST_F(SendEMails, OpensAtTheFirstAddressAndCannotBeMinimisedOutOfReach) {
+TEST_F(SendEMails, WindowStartsAtTheFirstAddressAndCannotBeMinimised) {
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     EXPECT_EQ(Mails->tvReportAuswahl->FocusedRecord(), Mails->tvReportAuswahl->RecordAt(0));
     EXPECT_FALSE(Mails->btn_MinForm->isVisible());

@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_P(Typing, ReachesTheRecordsShownWhenTypingBegan) {
+TEST_P(Typing, InASortedColumnDoesNotReorderTheRows) {
     const TList& list = GetParam();
     Start();
     auto* const window = Open<TBaseWorkForm>(list.Entry);

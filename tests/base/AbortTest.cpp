@@ -4,7 +4,7 @@
 
 #include <stdexcept>
 
-TEST(Abort, PassesHandlersForErrors) {
+TEST(Abort, IsNotCaughtByHandlersOfStdException) {
     EXPECT_THROW(
         {
             try {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Text, EveryByteOfEveryCodePageComesBack) {
+TEST(Text, EveryByteIsRestoredAfterConversionToUnicode) {
     std::string all;
     for (int i = 0; i < 256; ++i) all += static_cast<char>(i);
     for (int page : {874, 1250, 1251, 1252, 1253, 1254, 1255, 1256, 1257, 1258}) {
@@ -12,7 +12,7 @@ TEST(Text, EveryByteOfEveryCodePageComesBack) {
     }
 }
 
-TEST(Text, LettersOutsideTheCodePage) {
+TEST(Text, LettersOutsideTheCodePageAreReplacedBySimilarOnes) {
     const struct {
         int page;
         const char16_t* text;
@@ -41,7 +41,7 @@ TEST(Text, LettersOutsideTheCodePage) {
 }
 
 // As in the passports of these countries.
-TEST(Text, NamesOfOtherScripts) {
+TEST(Text, CyrillicAndGreekNamesAreTransliterated) {
     const struct {
         const char16_t* text;
         const char* latin;
@@ -80,7 +80,7 @@ TEST(Text, Utf8) {
     EXPECT_EQ(UnicodeToUtf8(half), "\xEF\xBF\xBDz\xEF\xBF\xBD");
 }
 
-TEST(Text, CodePageOfCallsWithoutOne) {
+TEST(Text, ConversionsUseTheSetCodePageByDefault) {
     SetAnsiCodePage(1250);
     EXPECT_EQ(AnsiToUtf8("\xF8"), "ř");
     SetAnsiCodePage(65001); // not an 8-bit page

@@ -182,7 +182,7 @@ TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
 }
 
 // Saving mustn't move the rows, which the table sorts by number.
-TEST_F(BahnenWindow, NumbersCanBeTypedDownTheColumn) {
+TEST_F(BahnenWindow, TypingCourseNumbersDoesNotReorderTheRows) {
     for (const char* bez : {"Lang", "Mittel", "Kurz"}) AddBahn(bez, 1, 1);
     Open();
     ClickCell(View(), 0, "BahnNr");
@@ -349,7 +349,7 @@ TEST_F(PostenDialog, ControlsAreDragged) {
     EXPECT_EQ(Teile(1), "1A 33 32 35 34 31 35");
 }
 
-TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
+TEST_F(PostenDialog, KeysAddAndRemoveControlsAndEscDiscardsTheChanges) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         EXPECT_THAT(Rows(*dialog.tvAlle), ElementsAre("31", "32", "33", "34", "35"));
@@ -441,7 +441,7 @@ TEST_F(PostenDialog, ShowsTheCourseAsAnotherPCHasChangedIt) {
     EXPECT_EQ(Teile(1), "1A 31 35 33");
 }
 
-TEST_F(PostenDialog, ChangedControlsNameRunnersWithAWrongPrintedMap) {
+TEST_F(PostenDialog, ChangingControlsWarnsAboutRunnersWithOldMaps) {
     const int kat = AddKat("H21", {1, 1});
     AddStaffel(kat, {"A", "B"}); // from a former course with forks
     AddStaffel(kat, {"", "A"});

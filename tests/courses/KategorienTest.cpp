@@ -92,7 +92,7 @@ TEST_F(KatBahnen, UnforkedCourseFitsAllLegs) {
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr3"), bahn);
 }
 
-TEST_F(KatBahnen, AnotherCourseNamesRunnersWithAWrongPrintedMap) {
+TEST_F(KatBahnen, ChangingTheCourseWarnsAboutRunnersWithOldMaps) {
     const int bahn = AddBahn("Bahn 4", 0, 2); // differs from "Bahn 3" by one control
     for (const int bahnNr : {3, bahn}) SetTeil(bahnNr, "1A", {31});
     SetTeil(3, "2A", {32});
@@ -117,7 +117,7 @@ TEST_F(KatBahnen, AnotherCourseNamesRunnersWithAWrongPrintedMap) {
     EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
-TEST_F(KatBahnen, RunnersWhoLoseTheirCombinationAreNamedUntilItReturns) {
+TEST_F(KatBahnen, RunnersAreNamedWhileTheirVariantIsMissingInTheCourse) {
     const int lang = AddBahn("Lang", 0, 3);
     AddBahn("Kurz", 0, 2);
     SetTeil(lang, "3A", {31});

@@ -42,7 +42,7 @@ TEST(Kombis, TypedTextsAreNormalizedAndChecked) {
     }
 }
 
-TEST(Kombis, TheReportChecksMoreThanTheWindow) {
+TEST(Kombis, TheReportFindsFaultsThatTheWindowAccepts) {
     const struct {
         QList<int> Bahnen;
         const char* Kombis;

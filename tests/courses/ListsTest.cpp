@@ -112,7 +112,7 @@ TEST_F(BahnLists, ControlsAreListedWithoutStarts) {
                                      Says("2|Kurz"), "Offen", "50|P50", Says("Anzahl")));
 }
 
-TEST_F(BahnLists, VisitsIncludeUnselectedCourses) {
+TEST_F(BahnLists, VisitsOfASelectedControlCountAllCourses) {
     Open<TQVRptBahnPostenTzForm>();
     EXPECT_THAT(Lines(), ElementsAre("31|P31|3|2", "32|P32|2|2", "33|P33|5|1", "50|P50|0|0",
                                      Says("Anzahl")));

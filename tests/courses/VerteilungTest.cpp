@@ -186,7 +186,7 @@ TEST_F(Verteilung, InvalidCombinationsAreMarked) {
     EXPECT_EQ(Kombis(), "AB, A 2, BB");
 }
 
-TEST_F(Verteilung, UnsavedInputStaysWithItsTeam) {
+TEST_F(Verteilung, TeamsCannotBeSortedWhileInputIsUnsaved) {
     AddTeam({"AB", "#1", "BA"}, {{"KatNr", AddKat("D21", {1, 2, 1})}});
     AddTeam({"AA", "#3", "BB"});
     Open<TQVBahnVerteilungForm>();
@@ -203,7 +203,7 @@ TEST_F(Verteilung, UnsavedInputStaysWithItsTeam) {
 }
 
 // After a draw, the bib number and the typed map belong to another team.
-TEST_F(Verteilung, ATeamWithANewBibNumberIsShownBeforeInput) {
+TEST_F(Verteilung, InputIsDiscardedIfTheTeamsBibNumberHasChanged) {
     AddTeam({"AB", "#1", "BA"});
     Open<TQVBahnVerteilungForm>();
     wk.Set("Teiln", 1, {{"StartNr", 205}});
@@ -263,7 +263,7 @@ protected:
     }
 };
 
-TEST_F(Vorlagen, AreCopiedInTurn) {
+TEST_F(Vorlagen, AreCopiedToTheOtherTeamsInRotation) {
     Open<TQVBahnVerteilungForm>();
     const auto startNr = [this] { return View().FocusedValue(Teiln::StartNr); };
     EXPECT_EQ(startNr(), 1); // not the first team entered
@@ -282,7 +282,7 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
     EXPECT_EQ(Legs(), "#1, #1, #1, #1, #1 BB, #1, #1, #9");
 }
 
-TEST_F(Vorlagen, AreTheTeamsWithCombinations) {
+TEST_F(Vorlagen, AreByDefaultTheFirstTeamsWithCombinations) {
     for (int runner = 1; runner <= 8; ++runner) { // the teams with bib numbers 7 to 4
         wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
     }
@@ -316,7 +316,7 @@ TEST_F(Vorlagen, RequireAnAnswerIfThereAreFinishTimes) {
 
 // --- The lists ---
 
-TEST_F(Verteilung, CheckNamesWhoHasAVariantOfASimpleCourseTwice) {
+TEST_F(Verteilung, CheckReportsTeamsThatRepeatAVariantOfASimpleCourse) {
     const int d21 = AddKat("D21", {2, 2});
     AddTeam({"#1", "#2"}, {{"KatNr", d21}});
     AddTeam({"#2", "#2"}, {{"KatNr", d21}});
@@ -333,7 +333,7 @@ TEST_F(Verteilung, CheckShowsAllMapsOfALegWithExtraRunners) {
     EXPECT_TRUE(Lines().contains("AB, BB|#2K12|BA"));
 }
 
-TEST_F(Verteilung, CheckNamesAllFaults) {
+TEST_F(Verteilung, CheckReportsAllFaults) {
     const QString dots(20, '.');
     AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "");
     AddTeam({"AB", "#1", "AA"}, {{"AKKen", true}});
@@ -361,7 +361,7 @@ TEST_F(Verteilung, CheckShowsTheVariantNumberAndItsNameInTheFile) {
     EXPECT_TRUE(Lines().contains("AB|#2 3|BA"));
 }
 
-TEST_F(Verteilung, TeamsMayRepeatTheLetterOfACommonEnd) {
+TEST_F(Verteilung, CheckAllowsRepeatedVariantsWithTheSameControls) {
     for (const char* teil : {"2A", "2B"}) SetTeil(1, teil, {41, 42});
     const int d21 = AddKat("D21", {1, 1});
     AddTeam({"AA", "BA"}, {{"KatNr", d21}});

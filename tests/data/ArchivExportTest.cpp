@@ -175,7 +175,7 @@ TEST_F(ArchivExport, AddressesWithContactsOnly) {
     EXPECT_EQ(AdressXMLElement(6, nullptr), "");
 }
 
-TEST_F(ArchivExport, ClassesInTheirExports) {
+TEST_F(ArchivExport, ClassesAreExportedWithTheirTypeFeeAndAges) {
     const TOLKatExport kat = LoadKatExport(9, Kat, &KatTyp);
     EXPECT_EQ(kat.KatTyp, "Elite");
     EXPECT_EQ(kat.Startgeld, "12,50");

@@ -66,7 +66,7 @@ TEST(GridSearch, TableIsSortedLikeTheGrid) {
     EXPECT_EQ(teilnStDB.IndexName(), "");
 }
 
-TEST(ArchivSchnellOeffnen, IsAdvisedByTheNumberOfRunners) {
+TEST(ArchivSchnellOeffnen, IsAdvisedOnlyForLargeArchives) {
     EXPECT_TRUE(CheckArchivSchnellOeffnen(nullptr, 19999, false));
     EXPECT_TRUE(CheckArchivSchnellOeffnen(nullptr, 20000, true));
     AnswerNextBox("Ja");

@@ -204,7 +204,7 @@ TEST(NewCompetition, AFolderThatCannotBeCreatedIsReported) {
     EXPECT_EQ(ShownBoxes(), QStringList("Ordner kann nicht erstellt werden"));
 }
 
-TEST(NewCompetition, NewRecordsHaveNoTimes) {
+TEST(NewCompetition, NewRecordsHaveDefaultValues) {
     const Competition wk = Competition::With("H21 3 legs");
     const int teiln = wk.AddTeam("H21", "Altdorf", {"Meier"});
     EXPECT_EQ(wk.Value("Teiln", teiln, "Start10"), Zeit::Keine);

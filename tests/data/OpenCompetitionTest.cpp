@@ -97,7 +97,7 @@ TEST(Settings, ChangesOfTwoPCsAreMerged) {
 
 // Each file call on a share is slow. But a table kept open for speed mustn't block exclusive
 // access.
-TEST(Settings, AreReadWithOneCallWhileOtherTablesAreOpen) {
+TEST(Settings, AreReadWithOneFileCallWhileOtherTablesAreOpen) {
     const Competition wk = Competition::With();
     TKarteiTable alone = wk.Table("WKCfg");
     alone.SetExclusive(true);

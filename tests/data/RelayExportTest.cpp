@@ -90,7 +90,7 @@ TEST_F(RelayExport, CSVHasTheTeamAndItsRunners) {
     EXPECT_EQ(LoadExportCSVTeiln(99, SSMMSS, Tables->DBs), "???");
 }
 
-TEST_F(RelayExport, CSVHasTimesForSpreadsheetsAndPlaces) {
+TEST_F(RelayExport, CSVHasPlacesAndTimesInSpreadsheetFormat) {
     AppCfg().ExcelFormat = true;
     const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs, 4));
     EXPECT_EQ(columns[8], "4");
@@ -99,7 +99,7 @@ TEST_F(RelayExport, CSVHasTimesForSpreadsheetsAndPlaces) {
 }
 
 // Tenths follow a comma, which is also the delimiter here.
-TEST_F(RelayExport, CSVKeepsItsColumnsWithCommas) {
+TEST_F(RelayExport, DecimalCommasDoNotSplitCSVColumns) {
     AppCfg().CSVDelimiter = 2;
     AppCfg().CSVStringDelimiter = 2;
     const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSSZ, Tables->DBs));
@@ -115,7 +115,7 @@ TEST_F(RelayExport, ATeamWithoutItsClassIsExported) {
     EXPECT_EQ(columns.size(), 30 + 3 * 15);
 }
 
-TEST_F(RelayExport, HeadsOfClassesAndCourses) {
+TEST_F(RelayExport, ClassesAndCoursesHaveTheirColumnHeads) {
     const QStringList kat = LoadExportCSVLabelKat().split(';');
     EXPECT_EQ(kat.size(), 4 + 10 + 5);
     EXPECT_EQ(kat[4], "Xtra1");
@@ -412,7 +412,7 @@ TEST_F(RelayExport, RunnersHaveUnforkedCoursesWithoutDistribution) {
     EXPECT_EQ(label[31], "A");
 }
 
-TEST_F(RelayExport, RunnersOnLabels) {
+TEST_F(RelayExport, LabelsShowTheDataOfARunner) {
     Wk.Add("BahnTeil",
            {{"BahnNr", 3}, {"TbNr", 2}, {"Var", "A"}, {"ImportVar", "lang"}, {"BahnKm", 5}});
     Wk.Set("TeilnSt", 3, {{"Var", "A"}, {"TbNr", 2}, {"ChipNrBck", 12}});

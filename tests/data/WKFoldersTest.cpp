@@ -107,7 +107,7 @@ TEST(WKFolders, AReadableLockStaysWhileAnotherPCDeletesLeftovers) {
     }
 }
 
-TEST(WKFolders, ChecksFolders) {
+TEST(WKFolders, OnlyCompetitionsOfTheApplicationAreAccepted) {
     const Competition wk = Competition::With();
     EXPECT_TRUE(TidyAndTestWKOfApp(wk.Verz(), "QV", false));
     EXPECT_EQ(LastInspectedWK().Bez, "Pokal");

@@ -126,7 +126,7 @@ TEST_F(Library, TurnsThePagesOfAList) {
     EXPECT_FALSE(List("ListGrid").isVisible());
 }
 
-TEST_F(Library, CountsARunningTime) {
+TEST_F(Library, AdvancesARunningTimeEverySecond) {
     Call("StartRunnerTime", "59:59", "Fehler", quint8(1));
     for (const QDeadlineTimer end(60000); Text("KatZeit").empty() && !end.hasExpired();) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);

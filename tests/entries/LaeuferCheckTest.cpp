@@ -131,7 +131,7 @@ TEST_F(LaeuferCheck, ARunKeepsItsCardNumberAndIsDeletedWithTheRunnersCard) {
 }
 
 // Runners often test their cards before a wrong number is noticed.
-TEST_F(LaeuferCheck, TestedCardsNeedNoQuestion) {
+TEST_F(LaeuferCheck, ChangingTheNumberOfATestedCardAsksNothing) {
     const QVariant morning = QDateTime(QDate(2024, 5, 12), QTime(9, 30));
     wk.Set("Chip", 1, {{"ChipLesezeit", morning}});
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "");

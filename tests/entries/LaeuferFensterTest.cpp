@@ -85,7 +85,7 @@ TEST_F(LaeuferFenster, AnUnknownBibNumberChangesNoRunner) {
     EXPECT_TRUE(Runners().startsWith("1 Huber, 2 Moser")) << Runners().toStdString();
 }
 
-TEST_F(LaeuferFenster, AfterAForgottenEnterTheNextRunnersReplaceNobody) {
+TEST_F(LaeuferFenster, RunnersTypedAfterAForgottenEnterReplaceNobody) {
     AddStaffel();
     AddStaffel();
     Open();
@@ -97,7 +97,7 @@ TEST_F(LaeuferFenster, AfterAForgottenEnterTheNextRunnersReplaceNobody) {
 }
 
 // The user mistypes the club, cancels and types on.
-TEST_F(LaeuferFenster, TypingAfterCancellingANewTeamChangesNoOther) {
+TEST_F(LaeuferFenster, TypingAfterCancellingANewTeamChangesNoExistingTeam) {
     AddClub("Bern");
     AddStaffel({{"StBez", "1"}});
     const QString before = Runners();
@@ -200,7 +200,7 @@ TEST_F(LaeuferFenster, ARunnerWithTwoRecordsIsChangedInBoth) {
 }
 
 // The new class has no third leg, so no runner follows.
-TEST_F(LaeuferFenster, TheNextRunnerMayNoLongerExist) {
+TEST_F(LaeuferFenster, SavesTheRunnerIfTheNewClassHasNoNextLeg) {
     AddKat("D21", 2);
     AddStaffel();
     Open();
@@ -216,7 +216,7 @@ TEST_F(LaeuferFenster, TheNextRunnerMayNoLongerExist) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-TEST_F(LaeuferFenster, LosingATypedRunnerWithHisLegNeedsAnAnswer) {
+TEST_F(LaeuferFenster, DeletingATypedRunnerByChangingTheClassNeedsAnAnswer) {
     AddKat("D21", 2);
     AddStaffel();
     wk.Set("TeilnSt", 3, {{"Name", "N.N."}});
@@ -474,7 +474,7 @@ TEST_F(LaeuferFenster, SwappingRunnersByTypingAsksAboutTheirCards) {
 }
 
 // The user doesn't notice that the last runner wasn't saved, and types the next team.
-TEST_F(LaeuferFenster, InputAfterAnInvalidLastRunnerReachesNoTeam) {
+TEST_F(LaeuferFenster, TypingATeamAfterAnInvalidRunnerChangesNoTeam) {
     AddStaffel();
     const QString before = Stored("Teiln", "StartNr;KatNr;StBez;IstStartgeld");
     Open();
@@ -492,7 +492,7 @@ TEST_F(LaeuferFenster, InputAfterAnInvalidLastRunnerReachesNoTeam) {
 }
 
 // Users type a letter in the new row before they notice that runners are entered below.
-TEST_F(LaeuferFenster, ALetterInTheNewRowDoesNotBlockTheRunners) {
+TEST_F(LaeuferFenster, RunnersCanBeTypedAfterALetterInTheNewTeamRow) {
     AddStaffel();
     Open();
     for (const QStringList& keys : {QStringList{"F8"}, {"Esc", "F8"}}) {
@@ -538,7 +538,7 @@ TEST_F(LaeuferFenster, DataEnteredUnderAMisspeltNameAreKept) {
 }
 
 // The team is invalid, and the name wrong. Both are corrected before saving.
-TEST_F(LaeuferFenster, AnUnsavedWrongNameLosesNoIds) {
+TEST_F(LaeuferFenster, CorrectingAnUnsavedWrongNameKeepsTheIds) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
     Open();
@@ -550,7 +550,7 @@ TEST_F(LaeuferFenster, AnUnsavedWrongNameLosesNoIds) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr"), "F1");
 }
 
-TEST_F(LaeuferFenster, ANewRunnersAddressIsHisOwn) {
+TEST_F(LaeuferFenster, ANewRunnersAddressGetsItsOwnRecord) {
     AddStaffel();
     wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}, {"Tel", "99"}});
     for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"AdressIdNr", 1}});
@@ -636,7 +636,7 @@ TEST_F(LaeuferFenster, PanelKeepsChangesOfOtherPCs) {
 
 // While the user types a runner, another PC deletes the team. The name mustn't get into the next
 // team.
-TEST_F(LaeuferFenster, RunnersTypedForADeletedTeamReachNoOther) {
+TEST_F(LaeuferFenster, RunnersTypedForADeletedTeamReachNoOtherTeam) {
     const int team = AddStaffel();
     AddStaffel();
     Open();
@@ -657,7 +657,7 @@ TEST_F(LaeuferFenster, RunnersTypedForADeletedTeamReachNoOther) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 
-TEST_F(LaeuferFenster, ACardIsNotGivenToARunnerWhoHasReplacedTheOther) {
+TEST_F(LaeuferFenster, ACardTypedForAReplacedRunnerIsRejected) {
     const int team = AddStaffel();
     Open();
     Type(*window->tvTeilnSt, "ChipNr");
@@ -723,7 +723,7 @@ TEST_F(LaeuferFenster, ANewClassTypeWithoutANameChangesNothing) {
     EXPECT_EQ(wk.Value("Kat", H21, "KatTyp1"), wk.Find("KatTyp", "Name", "Sprint"));
 }
 
-TEST_F(LaeuferFenster, AVacantPlaceKeepsOnlyTheMaps) {
+TEST_F(LaeuferFenster, MakingATeamVacantKeepsTheMapsAndRemovesTheRunners) {
     AddStaffel({{"Bezahlt", true}});
     for (int runner = 1; runner <= 3; ++runner) {
         wk.Set("TeilnSt", runner,

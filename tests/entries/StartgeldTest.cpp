@@ -19,7 +19,7 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
     }
 }
 
-TEST(Startgeld, KeepsItsTypeInAnotherClass) {
+TEST(Startgeld, IsReplacedByTheSameTypeOfFeeWhenTheClassChanges) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs, H12 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 36.0}, {"Startgeld2", 20.0}});
     wk.Set("Kat", 2, {{"Startgeld", 40.0}, {"Startgeld2", 24.0}});
@@ -45,7 +45,7 @@ TEST(Startgeld, KeepsItsTypeInAnotherClass) {
     EXPECT_EQ(StartgeldAfterKatChange(36, {}, {36, 20, {50}}, false), 36) << "a list has said it";
 }
 
-TEST(Startgeld, IsTheFeeOfTheClass) {
+TEST(Startgeld, DependsOnTheClassTheFeeTypeAndTheSurcharge) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 20.0}, {"Startgeld2", 12.5}});
     wk.Set("Kat", 2, {{"Startgeld", 18.0}});

@@ -128,7 +128,7 @@ protected:
 
 } // namespace
 
-TEST_P(TeamFolgen, AreTheSameForAllCommands) {
+TEST_P(TeamFolgen, UpdateVacantPlacesStartsForkingsAndCardChecks) {
     const auto& [name, does, team, follows] = GetParam();
     Do(does, team);
     EXPECT_EQ(Records("Kat", {"Vakant"}).join(' ') + ", " + StartsAndForksOf(team) + ", " +

@@ -131,7 +131,7 @@ TEST_F(Teams, AfterAForgottenEnterNoOtherRowChanges) {
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
 }
 
-TEST_F(Teams, TimesFollowTheStartNumber) {
+TEST_F(Teams, ChangingTheStartNumberMovesTheTeamsTimes) {
     AddStaffel(18);
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 1}, {"Zeit", 3000}});
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 2}, {"Zeit", 6000}});
@@ -144,7 +144,7 @@ TEST_F(Teams, TimesFollowTheStartNumber) {
     EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "18 1, 18 2, 21 3");
 }
 
-TEST_F(Teams, SwapTheirNumbersThroughAnEmptyOne) {
+TEST_F(Teams, CanSwapStartNumbersAfterClearingOne) {
     AddStaffel(1);
     AddStaffel(2);
     for (int startNr = 1; startNr <= 2; ++startNr) {
@@ -233,7 +233,7 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerToBeDeleted) {
     EXPECT_EQ(Stored("TeilnSt", "LNr"), "1, 2");
 }
 
-TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWithAnotherStart) {
+TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWhoseStartChanges) {
     const int team = AddStaffel(1, {{"Start2", Zeit::Notstart}});
     const int D14 = AddKat("D14", 3);
     Open();
@@ -354,7 +354,7 @@ TEST_F(Teams, ClubsAreFoundByName) {
     EXPECT_EQ(wk.Value("Club", neu, "Ort"), "Olten");
 }
 
-TEST_F(Teams, AnIncompleteClassNameSelectsNoOther) {
+TEST_F(Teams, AnUnknownClassNameIsMarkedAndSelectsNoOtherClass) {
     AddStaffel(1);
     AddKat("OL", 1);
     Open();
@@ -417,7 +417,7 @@ TEST_F(Teams, TypingInANewRowStartsWithTheStartNumber) {
 }
 
 // Types three entries without the mouse: each team, then its runners.
-TEST_F(Teams, AndTheirRunnersCanBeTypedInTurn) {
+TEST_F(Teams, CanBeTypedOneAfterAnotherWithTheirRunners) {
     Open();
     const auto typeTeam = [this](const QString& name) {
         Press(window, "Ins", "Tab", "Tab", "H", "Tab", name, "Tab", "Alt", "Enter", "F8");
@@ -575,7 +575,7 @@ TEST_F(Teams, ChangingTheNumberOfATeamWithForksNeedsAnAnswer) {
     EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999");
 }
 
-TEST_F(Teams, ChangingTheClassMatchesTheRunners) {
+TEST_F(Teams, ChangingTheClassAddsOrDeletesRunners) {
     const int team = AddStaffel(1);
     Open();
     Type("KatNr", "D", "Enter");

@@ -142,7 +142,7 @@ TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
     EXPECT_EQ(add(301), "! Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben., aborted");
 }
 
-TEST_F(XtraLaeufer, ReadCardsBelongToTheLeg) {
+TEST_F(XtraLaeufer, ReadCardsStayWithTheirLegWhenRunnersAreSwapped) {
     for (const int runner : {1, 2, 3}) wk.Set("TeilnSt", runner, {{"ChipNr", runner}});
     const auto swap = [&](int lNr1, int lNr2) {
         Run([&](TStaffelTables& staffeln) {

@@ -200,7 +200,7 @@ TEST_F(ImportRun, KeepsTheLinesBeforeAnError) {
     EXPECT_THAT(Protokoll(), Not(Contains("Ergebnis")));
 }
 
-TEST_F(ImportRun, DoesNotReportUnsavedRecords) {
+TEST_F(ImportRun, DoesNotReportUnsavedRecordsAsImported) {
     Run<TSampleRun>(For(CSV("QV7;\n;A\n;full\n")));
     TSampleRun::FullDisk.reset();
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
@@ -216,7 +216,7 @@ TEST_F(ImportRun, NamesTextsThatAreCut) {
                 ElementsAre("Texte: zu lang, gekuerzt|1||", "     " + fits + "yz -> " + fits));
 }
 
-TEST_F(ImportRun, StartsOnlyAfterAgreementAndAgainOnlyByRefresh) {
+TEST_F(ImportRun, StartsOnlyAfterAQuestionAndRepeatsOnlyOnRefresh) {
     AnswerNextBox("Nein");
     Open<TSampleRun>(For(CSV("QV7;\n;A")));
     EXPECT_FALSE(window);
@@ -234,7 +234,7 @@ TEST_F(ImportRun, StartsOnlyAfterAgreementAndAgainOnlyByRefresh) {
     EXPECT_THAT(Protokoll(), Contains("Typen|1|0|0"));
 }
 
-TEST_F(ImportRun, DeletesOnceAndOnlyAfterAQuestionWithNumbers) {
+TEST_F(ImportRun, DeletesOnlyAfterAQuestionAndNotWhenRepeated) {
     WK.Add(KatTyp::Table, {{KatTyp::Name, "Aelter"}});
     const QString file = CSV("QV7;\n;A");
     AnswerNextBox("Enter");
@@ -264,7 +264,7 @@ TEST_F(ImportRun, ReportsLostData) {
                             "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"));
 }
 
-TEST_F(ImportRun, ReportsNoInconsistencyAsNewIfTheStateBeforeIsUnknown) {
+TEST_F(ImportRun, ReportsNoNewInconsistenciesIfTheFirstCheckFailed) {
     WK.Add(Kat::Table, {{Kat::KatKurz, "H21"}, {Kat::StartZ1, 13 * Zeit::Stunde}});
     TKarteiTable bahnen = WK.Table(Bahnen::Table);
     bahnen.SetExclusive(true);
@@ -313,7 +313,7 @@ TEST_F(ImportRun, TheProgramIsBlockedDuringTheImport) {
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(ImportRun, ListsAHundredNumbers) {
+TEST_F(ImportRun, ListsAtMostAHundredNumbers) {
     for (int i = 1; i <= 103; ++i) TSampleRun::Numbers += QString::number(i);
     Run<TSampleRun>(For(CSV("QV7;\n;A")));
     EXPECT_THAT(Protokoll().last(12).first(2),

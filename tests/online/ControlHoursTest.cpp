@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 // "11:00@10:00" was punched at 11:00 by the control's clock, and arrived at 10:00.
-TEST(ControlHours, AreReportedIfAllPunchesDifferForMinutes) {
+TEST(ControlHours, WrongHourIsReportedWhenAllPunchesShowItForMinutes) {
     const struct {
         const char *Punches, *News;
     } cases[]{

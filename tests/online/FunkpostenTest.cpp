@@ -141,7 +141,7 @@ TEST_F(RadioControls, StationsGetTheNextUnusedCodeOfTheirType) {
                                     "op_Clear 2 1", "op_Check 3 2"));
 }
 
-TEST_F(RadioControls, DazeFinishCodesComeFromTheStationsAndNothingElseIsStored) {
+TEST_F(RadioControls, ClosingStoresTheDazeFinishCodesAndNoOtherSetting) {
     TQVWKDaten& wk = Wk.Daten();
     wk.ChipSystem = TChipSystem::Daze;
     wk.ChipOptions.ZielpostenTyp = 1;

@@ -94,7 +94,7 @@ protected:
     std::set<int> Chips;
 };
 
-TEST_F(ManyConnections, DoNotExhaustTheFilesOrReplaceASender) {
+TEST_F(ManyConnections, LeaveFileHandlesFreeAndActiveSendersConnected) {
     TTestPeer sender(Port.Port());
     EXPECT_TRUE(Takes(sender, 1));
     TStrangers strangers(Port.Port(), 1100);
@@ -137,7 +137,7 @@ TEST_F(ManyConnections, AreAcceptedLaterIfNoFileIsAvailable) {
     EXPECT_FALSE(Port.IsOutOfFileHandles());
 }
 
-TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFiles) {
+TEST_F(ManyConnections, WaitWhileOnlyTheLastFileHandlesAreFree) {
     TTestPeer sender(Port.Port());
     EXPECT_TRUE(Takes(sender, 1));
     std::vector<int> files;

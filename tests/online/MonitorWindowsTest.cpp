@@ -106,7 +106,7 @@ TEST_F(OnlineServer, APunchBeforeTheStartIsReported) {
     }
 }
 
-TEST_F(OnlineServer, AnUnsavedPunchWaitsAndIsReportedOnce) {
+TEST_F(OnlineServer, APunchThatCannotBeSavedIsRetriedAndReportedOnce) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     TTestPeer client(OpenServer());
@@ -331,7 +331,7 @@ TEST_F(OnlineClient, DeterminesTheTypeByTheCode) {
     EXPECT_TRUE(Client->gb_RecMode->fld_RecModeFixed->isChecked());
 }
 
-TEST_F(OnlineClient, UsesAnotherServerWhenItsFieldLosesTheFocus) {
+TEST_F(OnlineClient, ConnectsToTheTypedServerWhenTheFieldIsLeft) {
     TTestPeer device(OpenClient(Receiver.Port));
     TTestReceiver other;
     QLineEdit* const port = Client->gb_Transfer->fld_PortExt;
@@ -422,7 +422,7 @@ TEST_F(OnlineClient, TwoWindowsOnAPCSendEachPunchOnce) {
     EXPECT_EQ(sent, 2);
 }
 
-TEST_F(OnlineClient, AnUnsavedPunchWaits) {
+TEST_F(OnlineClient, APunchThatCannotBeSavedIsSentLater) {
     TTestPeer device(OpenClient(Receiver.Port));
     {
         const TFileCalls disk([](const TFileCall&) { return TFileCalls::Fail; });

@@ -67,7 +67,7 @@ private:
 
 } // namespace
 
-TEST_F(MovedCards, TwoRunnersHadSwappedTheirCards) {
+TEST_F(MovedCards, FinishesFollowCardsSwappedBetweenTeams) {
     const TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
     const TListedCard first = Unassign(ofA), second = Unassign(ofB);
@@ -82,7 +82,7 @@ TEST_F(MovedCards, TwoRunnersHadSwappedTheirCards) {
 }
 
 // The card numbers were corrected in the entries first, without moving the times.
-TEST_F(MovedCards, PunchesNotMovedBeforeAreFound) {
+TEST_F(MovedCards, PunchesFollowEvenIfAnEarlierCorrectionLeftThem) {
     TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     const auto withPunches =
         std::exchange(RunAndReassignRadioPunches, [](auto&, auto& command) { command(); });
@@ -99,7 +99,7 @@ TEST_F(MovedCards, PunchesNotMovedBeforeAreFound) {
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
 }
 
-TEST_F(MovedCards, TeammatesHadSwappedTheirLegs) {
+TEST_F(MovedCards, FinishesAreExchangedIfTeammatesSwappedTheirLegs) {
     const TListedCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
     Run("13 31 32 33 @90");
     SwapCards(Db, first, second);
@@ -108,7 +108,7 @@ TEST_F(MovedCards, TeammatesHadSwappedTheirLegs) {
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53 1-3:21@90 1-3:33@83");
 }
 
-TEST_F(MovedCards, TheCardHadNoRunner) {
+TEST_F(MovedCards, AssigningAnUnknownCardStoresItsFinish) {
     const TListedCard rented = Run("99 31 32 33 @30");
     Run("99 31 32 33 @30"); // sent and read again
     EXPECT_EQ(Legs(A, 1), "-");
@@ -126,7 +126,7 @@ TEST_F(MovedCards, ASecondCardIsMerged) {
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
 }
 
-TEST_F(MovedCards, TheCardWasEnteredAfterTheFinish) {
+TEST_F(MovedCards, ReadingACardEnteredAfterTheFinishStoresItsFinish) {
     Finish("99 31 32 33 @30");
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     const TStoredCard stored = Read("99 31 32 33 @30");
@@ -135,7 +135,7 @@ TEST_F(MovedCards, TheCardWasEnteredAfterTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
-TEST_F(MovedCards, AFinishRejectedByAMistypedStartComesWithTheCard) {
+TEST_F(MovedCards, ReadingTheCardStoresAFinishRejectedByAWrongStart) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("60")}});
     Finish("11 31 32 33 @30");
     AssignMeasuredTime(Db, Read("11 31 32 33 @30"));
@@ -146,7 +146,7 @@ TEST_F(MovedCards, AFinishRejectedByAMistypedStartComesWithTheCard) {
 }
 
 // The reserve team that had the card is deleted.
-TEST_F(MovedCards, TheRightRunnerIsEnteredLater) {
+TEST_F(MovedCards, PunchesMoveToTheRunnerWhoGetsTheCardLater) {
     Unassign(Run("11 31 32 33 @30"));
     EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
     Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
@@ -156,7 +156,7 @@ TEST_F(MovedCards, TheRightRunnerIsEnteredLater) {
 }
 
 // The runner of leg 3 is out, or hasn't read her card yet, when leg 2 gets the card back.
-TEST_F(MovedCards, TeammatesHadSwappedTheirCards) {
+TEST_F(MovedCards, EachTeammateGetsHisFinishWhenHisCardIsCorrected) {
     Run("11 31 32 33 @20");
     const TListedCard second = Run("13 31 42 33 @40");
     Finish("12 31 32 33 @70");

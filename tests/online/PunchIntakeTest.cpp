@@ -174,7 +174,7 @@ TEST_F(Intake, PunchesOfAnotherDayAreIgnored) {
     EXPECT_EQ(Rows(), "1:31@10");
 }
 
-TEST_F(Intake, AFinishIsCutAndSetsTheNextStartUnlessThatIsFixed) {
+TEST_F(Intake, AFinishIsRoundedDownAndSetsTheNextStartUnlessItIsFixed) {
     UseOfficialFinish();
     Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("100")}});
     Wk.Set("Teiln", 1, {{"Start3", RaceTime("102")}});
@@ -195,7 +195,7 @@ TEST_F(Intake, AFinishAfterMidnightIsAfterTheStart) {
     EXPECT_EQ(Rows(), "1:21@845");
 }
 
-TEST_F(Intake, ClearPunchesAreBeforeTheStart) {
+TEST_F(Intake, PunchesAtClearAndCheckStationsPrecedeTheStart) {
     const int tenToTen = 9 * Zeit::Stunde + 50 * Zeit::Minute;
     for (const int day : {Sunday, -1}) {
         Store({"PC", OpTyp::Check, 3, 11, day, tenToTen});
@@ -225,7 +225,7 @@ TEST_F(Intake, ADeletionKeepsTimesFromOtherSources) {
     EXPECT_EQ(Legs(1, 2) + ", " + StartOf(1, 2) + ' ' + StartOf(1, 3), "- 61, 33 60");
 }
 
-TEST_F(Intake, ReadsSpecialMarksAsTimes) {
+TEST_F(Intake, SpecialTimesBecomeNeitherFinishNorStart) {
     UseOfficialFinish();
     EXPECT_EQ(Store(Punch(11, 31, Zeit::AlsNull)).Outcome, TPunchResult::Ignored);
     EXPECT_EQ(Store(Punch(11, 21, Zeit::Notstart)).Outcome, TPunchResult::Stored);

@@ -92,7 +92,7 @@ TEST_F(Listener, ASenderWaitsUntilHisPunchesAreStored) {
     EXPECT_EQ(Errors, 0);
 }
 
-TEST_F(Listener, InvalidNamesAndDaysAreLimited) {
+TEST_F(Listener, InvalidNameLengthsAndDaysAreReplaced) {
     QByteArray forwarded = TOnlineStempelRecExt{QString(20, 'x'), 0, 31, 7, 12, 1, 5}.ToBytes();
     forwarded[0] = char(255);
     TTestPeer peer(Port.Port());

@@ -119,7 +119,7 @@ TEST_F(PunchUpdate, ChangesDuringTheUpdateAreNeitherDuplicatedNorMissed) {
     EXPECT_EQ(update.Counts().LastLesezeit, RaceTime("32"));
 }
 
-TEST_F(PunchUpdate, NoCardIsMissedBecauseOfAClock) {
+TEST_F(PunchUpdate, ReadsEveryCardEvenIfAPCsClockIsWrong) {
     Read(1, "31=10:05 32=10:10", "11:31:00"); // the PC's clock is an hour fast
     Run();
     Read(4, "31=10:05 32=10:12", "10:40:00");
@@ -154,7 +154,7 @@ TEST_F(PunchUpdate, TheTimerRepeatsAFailedUpdate) {
     EXPECT_TRUE(Window->btn_StartUpdate->isEnabled());
 }
 
-TEST_F(PunchUpdate, TheStartTimeBelongsToThisCompetition) {
+TEST_F(PunchUpdate, TheStartTimeIsRestoredOnlyForTheSameCompetition) {
     Read(1, "32=10:10", "10:31:00");
     Run();
     for (const auto& [days, start] : {std::pair(0, RaceTime("31")), {7, Zeit::Keine}}) {

@@ -127,7 +127,7 @@ TEST_F(StationClient, RejectsStationsThatSendNoPunches) {
                                           "Diese Station ist nicht im Autosend-Modus."));
 }
 
-TEST_F(StationClient, ASilentReceiverIsUsedDespiteADamagedFrame) {
+TEST_F(StationClient, AReceiverThatDoesNotAnswerCanStillDeliverPunches) {
     Station.SetUp(SIMode::Ziel, 15);
     Station.Port.OnData = [this](const QByteArray&) {
         EXPECT_EQ(Client, nullptr) << "asked again";
@@ -143,7 +143,7 @@ TEST_F(StationClient, ASilentReceiverIsUsedDespiteADamagedFrame) {
     EXPECT_THAT(Text(NextLines(Client, 3)), HasSubstr("ttySI0: Lesefehler"));
 }
 
-TEST_F(StationClient, ADamagedPunchIsReadFromTheStation) {
+TEST_F(StationClient, APunchDamagedInTransferIsReadAgain) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();
     Station.DamagedFrames = 1;
@@ -264,7 +264,7 @@ TEST_F(DazeClient, CodeTypeAndTimeAreSent) {
     EXPECT_THAT(SentPunches(1), ElementsAre("3 15:1 10:07:00"));
 }
 
-TEST_F(DazeClient, AnETSSendsItsMemoryAgainAndIsRemembered) {
+TEST_F(DazeClient, RemembersTheSelectedETSAndReadsItsMemory) {
     Unit.Status.CodeNr = 50;
     Unit.Punch(1, SimTime("10:01"));
     Unit.Punch(1, SimTime("10:02"));

@@ -110,7 +110,7 @@ TEST_F(WebClient, RequestsPunchesAtItsIntervalAndContinuesAfterARestart) {
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
-TEST_F(WebClient, APositionFromAnotherCompetitionHidesNothing) {
+TEST_F(WebClient, ALastIdFromAnotherCompetitionHidesNoPunches) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString today = now.toString("yyyy-MM-dd");
     const auto line = [](int id, const QDateTime& time) {
@@ -168,7 +168,7 @@ TEST_F(WebClient, ARacePastMidnightKeepsItsPunches) {
     EXPECT_EQ(Stored("ROC_1", "LastId"), "2"); // so that it isn't read again
 }
 
-TEST_F(WebClient, FailuresKeepThePosition) {
+TEST_F(WebClient, AfterAFailureTheSamePunchesAreRequestedAgain) {
     Choose(Client->gb_SIC);
     Type(Client->gb_SIC->fld_ApiKey, "secret");
     Answer = [](auto&) { return THttpServer::Reply(403, "no"); };
@@ -272,7 +272,7 @@ TEST_F(WebClient, CanBeClosedWhileTheServiceIsSilent) {
     EXPECT_TRUE(Client->Close());
 }
 
-TEST_F(WebClient, ACycleStartedDuringTheQuestionEndsWithTheWindow) {
+TEST_F(WebClient, CanBeClosedIfARequestStartsDuringTheQuestion) {
     Choose(Client->gb_ROC);
     Type(Client->fld_AutoInterval, "0:01");
     Start();

@@ -92,7 +92,7 @@ TEST(WebServices, SICAnswer) {
     EXPECT_EQ(cfg.Start, At("9:05:00"));
 }
 
-TEST(WebServices, AnotherPageIsNotAnAnswer) {
+TEST(WebServices, AnUnexpectedPageIsRejected) {
     for (const TWebService* service : {&ROCService, &SICService}) {
         TWebCfg cfg = CfgOf(*service);
         for (const char* page : {"\n<html><p>Willkommen, bitte anmelden; danke</p></html>",
@@ -178,7 +178,7 @@ TEST(WebServices, DazeUnitsStartFromACommonTime) {
 
 // --- Settings ---
 
-TEST(WebServices, Settings) {
+TEST(WebServices, SettingsAreRestoredAndTheKeyIsEncrypted) {
     const QTemporaryDir folder;
     IniFile ini(folder.filePath("SpClientIP.ini"));
     ini.WriteString("SICenter_1", "ApiKey", "ABCD1234"); // not encrypted

@@ -14,7 +14,7 @@ static std::string Text(const QStringList& lines) {
     return lines.join('\n').toStdString();
 }
 
-TEST_F(ResultsOfRace, ByClass) {
+TEST_F(ResultsOfRace, TheListByClassMatchesTheStoredFile) {
     Open(ErgCode::Kat);
     ExpectStored("classes.txt", Lines().join('\n') + '\n');
 }
@@ -54,7 +54,7 @@ TEST_F(ResultsOfRace, AMissingFinishDisqualifiesNobodyBeforeTheEnd) {
     EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2 Disqu");
 }
 
-TEST_F(ResultsOfRace, MissingStartTimesAreExplainedBelow) {
+TEST_F(ResultsOfRace, MissingStartTimesAreReportedBelowTheList) {
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "H35"), {{"StartZ1", Zeit::Keine}});
     Open(ErgCode::Kat);
     EXPECT_THAT(Lines().last().toStdString(),
@@ -170,7 +170,7 @@ TEST_F(ResultsOfRace, ClubsAndRegionsShowThePlacesInClasses) {
     EXPECT_EQ(Lines()[0], "--- (4/9)");
 }
 
-TEST_F(ResultsOfRace, LongPressTextContinuesInTheNextLine) {
+TEST_F(ResultsOfRace, ALongTextForThePressContinuesInTheNextLine) {
     for (const char* name : {"Cham1", "Cham2", "Cham3"}) {
         WK.Set("TeilnSt", Runner(name),
                {{"Name", "Wolfensberger-Wohlwendes"}, {"Vorname", "Maximiliane Emma"}});
@@ -181,7 +181,7 @@ TEST_F(ResultsOfRace, LongPressTextContinuesInTheNextLine) {
     EXPECT_EQ(Export(TExportTyp::CSV).count("\"Cham\""), 1);
 }
 
-TEST_F(ResultsOfRace, Statistics) {
+TEST_F(ResultsOfRace, StatisticsCountTheTeamsOfEachClass) {
     Open<TQVRptErgStatistikForm>();
     EXPECT_THAT(Lines(), ElementsAre("H21 9 8 5 4 1 2", "D21 2 2 2 2 0 0", "H35 1 1 1 1 0 0",
                                      "Summe 12 11 8 7 1 2"));

@@ -76,7 +76,7 @@ TEST_F(MainClosing, ClosingAWindowActivatesAnotherOne) {
 }
 
 // The system sends this event when the PC shuts down.
-TEST_F(MainClosing, QuittingClosesLikeTheUser) {
+TEST_F(MainClosing, AShutdownClosesTheProgramAsTheUserWould) {
     const auto quit = [] {
         QEvent event(QEvent::Quit);
         QCoreApplication::sendEvent(qApp, &event);
@@ -107,7 +107,7 @@ TEST_F(MainClosing, IsRefusedDuringAnOperation) {
     EXPECT_TRUE(Main->Close());
 }
 
-TEST_F(MainClosing, SomeFunctionsFirstCloseAllWindows) {
+TEST_F(MainClosing, CreatingACompetitionFirstClosesAllWindows) {
     Register<TSampleDialog>("TQVWKNeuForm");
     int opened = 0;
     TSampleDialog::OnOK = [&] { ++opened; };

@@ -90,7 +90,7 @@ protected:
 
 } // namespace
 
-TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
+TEST_F(CompetitionDialogs, CompetitionsCanBeCreatedSelectedChangedAndDeleted) {
     Start();
     Create("Herbst-Staffel 2024");
     EXPECT_EQ(Main->windowTitle(), "Herbst-Staffel 2024  -  QV12");
@@ -241,7 +241,7 @@ TEST_F(CompetitionDialogs, CompetitionOpenInAnotherProgramIsNotConverted) {
 }
 
 // Another PC has the competition open in a synchronised copy of the folder.
-TEST_F(CompetitionDialogs, PCWithAnOpenCopyIsNamedOnce) {
+TEST_F(CompetitionDialogs, APCWithAnOpenCopyIsReportedOnlyOnce) {
     const QString copied = Verz + "/open Heim 2 17-lokal.lck";
     for (const QString& name : {copied, Verz + "/open Anmeldung 18.lck"}) ReplaceFile(name, "");
     AnswerNextBox("Enter");
@@ -274,7 +274,7 @@ TEST_F(CompetitionDialogs, CompetitionInUseIsNotChanged) {
 }
 
 // Applies even to the open competition.
-TEST_F(CompetitionDialogs, DamagedCompetitionIsReplaced) {
+TEST_F(CompetitionDialogs, ANewCompetitionCanReplaceADamagedOne) {
     ReplaceFile(Verz + "/Teiln.Dat", "no table");
     ReplaceFile(Verz + "/Fotos.dat", "no table either");
     QFile::remove(PathAsOnDisk(Verz + "/Kat.Dat"));
@@ -302,7 +302,7 @@ TEST_F(CompetitionDialogs, CompetitionCanBeCreatedInTheNetwork) {
     EXPECT_EQ(Main->stf_IsRemote->text(), "Netzwerk");
 }
 
-TEST_F(CompetitionDialogs, NamesOfNewFolders) {
+TEST_F(CompetitionDialogs, NewFoldersAreNamedAfterTheCompetitionAndValidated) {
     CreateNeuesArchiv(Root + "Archiv");
     Start();
     In<TQVWKNeuForm>("miWKNeu", [&](TQVWKNeuForm* form) {
@@ -355,7 +355,7 @@ TEST_F(CompetitionDialogs, SettingsOfOtherPCsAreKept) {
     EXPECT_EQ(checks, 1);
 }
 
-TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
+TEST_F(CompetitionDialogs, AZeroTimeChangedInTheCardSettingsIsKept) {
     TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
         EXPECT_TRUE(allowNullzeit);
         EXPECT_EQ(AktWK()->Bez, "Cup"); // already stored
@@ -408,7 +408,7 @@ TEST_F(CompetitionDialogs, DamagedCompetitionCanBeSelectedForRepair) {
     EXPECT_EQ(OpenOrDamagedWKVerz(), damaged);
 }
 
-TEST_F(CompetitionDialogs, RootFolders) {
+TEST_F(CompetitionDialogs, CompetitionsAreFoundInTypedAndNetworkFolders) {
     Add(NetworkRoot + "Lauf");
     QDir().mkpath(Root + "leer");
     Start();

@@ -108,7 +108,7 @@ TEST_F(MainMenu, WindowMayCloseBeforeItLoadsItsData) {
     EXPECT_EQ(Lines(Main->Fenster->fld_OpenWorks), QStringList());
 }
 
-TEST_F(MainMenu, FollowUpWindowsAreReplacedOrAdded) {
+TEST_F(MainMenu, OpeningAReportAgainReplacesItOrAddsAWindow) {
     Register<TSampleForm>("TQVRptStlOrganisationKatForm");   // replaced each time
     Register<TOtherSampleForm>("TQVRptZielSIStationenForm"); // may be open several times
     Start();

@@ -64,7 +64,7 @@ TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
     EXPECT_EQ(AppCfg().LastWKVerz, Verz);
 }
 
-TEST_F(SettingsDialogs, NewFolderMayHaveSettingsAlready) {
+TEST_F(SettingsDialogs, ExistingSettingsInANewFolderAreUsedOrReplaced) {
     const QString verz = MakeFolder("Alt");
     AppCfg().ErgAnz = 7;
     AppCfg().Sprache = 3;
@@ -143,7 +143,7 @@ TEST_F(SettingsDialogs, CancelRemovesTheFoldersOfAPreset) {
     EXPECT_FALSE(QFileInfo::exists(standard));
 }
 
-TEST_F(SettingsDialogs, FirstStart) {
+TEST_F(SettingsDialogs, TheFirstStartRequiresAChoiceOfFolders) {
     const QString standard = RoamingAppDataFolder() + "Tessarivandel/";
     const QString offered = ParentOfDataFolders() + "TessarivandelV12";
     QFile::remove(AppCfg().GetAppRootIniDateiname());
@@ -193,7 +193,7 @@ TEST_F(SettingsDialogs, ChangingTheFontEndsTheProgram) {
     EXPECT_TRUE(AppCfg().UseWindowsFont);
 }
 
-TEST_F(SettingsDialogs, ClockTimesNeedHours) {
+TEST_F(SettingsDialogs, SelectingClockTimesSelectsAFormatWithHours) {
     Start();
     In<TOLCfgFormatForm>("miCfgStdFormat", [&](TOLCfgFormatForm* form) {
         Picture(form, "CfgFormat");
@@ -211,7 +211,7 @@ TEST_F(SettingsDialogs, ClockTimesNeedHours) {
     EXPECT_FALSE(AppCfg().UseReportStdFormat);
 }
 
-TEST_F(SettingsDialogs, HelpMenu) {
+TEST_F(SettingsDialogs, TheHelpMenuShowsOnlyAvailableLinks) {
     Start();
     In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
         EXPECT_EQ(form->fld_AppTitel->text(), "QV12 V.12.1");
@@ -244,7 +244,7 @@ TEST_F(SettingsDialogs, HelpMenu) {
     EXPECT_THAT(ShownBoxes().last().toStdString(), testing::StartsWith("Ordner nicht gefunden:\n"));
 }
 
-TEST_F(SettingsDialogs, Language) {
+TEST_F(SettingsDialogs, TheChosenLanguageAppliesAtOnceAndIsStored) {
     AppCfg().Sprache = 2;
     Start();
     EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Sprache");

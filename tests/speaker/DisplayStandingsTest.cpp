@@ -29,7 +29,7 @@ protected:
     TRaceTables tables{wk.Daten()};
 };
 
-TEST_F(DisplayStandings, AtTheFinish) {
+TEST_F(DisplayStandings, TeamsAreRankedByFinishTimeOrFinishPunch) {
     AddRace(wk, R"(
         H21 AnzL=3 NotStartZ12=50
             Broke  30 61/3 -
@@ -66,7 +66,7 @@ TEST_F(DisplayStandings, ALegStartsWithTheFirstPunchedHandover) {
     EXPECT_EQ(At(FinishPoint).KatLegStartZ, RaceTime("30"));
 }
 
-TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
+TEST_F(DisplayStandings, OfTwoPossibleRestartLeadersTheLastStoredTeamCounts) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 - Start2=120\nB 33 - Start2=120");
     AddRadioControls(wk, "H21", 2, {31});
     AddPunch(wk, "A", 2, 31, "126");
@@ -96,7 +96,7 @@ TEST_F(DisplayStandings, TeamsCanBeAddedAndDeleted) {
     EXPECT_FALSE(standings.Update(tables.Read({})));
 }
 
-TEST_F(DisplayStandings, ListFiles) {
+TEST_F(DisplayStandings, ListFilesContainTheRunnersAtTheirPoint) {
     const int club = wk.Add("Club", {{"Ort", "Zürich"}, {"Abk", "OLG"}, {"Nat", "SUI"}});
     AddRace(wk, QString(R"(
         H21 AnzL=1

@@ -135,7 +135,7 @@ TEST_F(DisplayWindow, NoStoppedClockIsShownOnTheBoard) {
     EXPECT_THAT(board.Calls(".*Clock"), ElementsAre("ClearClock"));
 }
 
-TEST_F(DisplayWindow, NeedsATeamInCompetition) {
+TEST_F(DisplayWindow, DoesNotOpenIfAllTeamsAreOutOfCompetition) {
     for (const char* team : {"A", "Bär", "C"}) SetRaceTeam(wk, team, "AKKen=True");
     AnswerNextBox("OK");
     EXPECT_THROW(Open<TQVSpDisplayForm>(), EAbort);

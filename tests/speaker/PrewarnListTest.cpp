@@ -36,7 +36,7 @@ protected:
     TPrewarnList list;
 };
 
-TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
+TEST_F(PrewarnList, TiesShareAPlaceAndATeamCanBeListedTwice) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -\nD -\nStranger -\nD21 AnzL=1\nUnchosen -");
     AddPunch(wk, "A", 1, 31, "10");
     AddPunch(wk, "B", 1, 31, "10");
@@ -103,7 +103,7 @@ TEST_F(PrewarnList, ARunnerWhoHasHandedOverIsNotAnnounced) {
     for (const TPrewarnRow& row : list.Rows) EXPECT_EQ(row.Sent, row.Runner.Name == "A1");
 }
 
-TEST_F(PrewarnList, AFinishBecomesOfficial) {
+TEST_F(PrewarnList, AFinishTimeIsUnofficialUntilTheCardIsRead) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(ZielCodeNr, "29");
     SetRaceTeam(wk, "B", "Ziel1=29"); // without a punch
@@ -201,7 +201,7 @@ TEST_F(PrewarnList, OfSeveralNewPunchesTheLatestIsReturned) {
     EXPECT_EQ(list.Update(Read(), At("21")), latest);
 }
 
-TEST_F(PrewarnList, ExtraRunners) {
+TEST_F(PrewarnList, OnlyATeamsFirstRunnerOnALegTakesAPlace) {
     AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 60\nB 30 61");
     wk.Set("TeilnSt", RaceRunner(wk, "A2"), {{"ChipNr", 7}});
     const int extra = AddXtraRunner(wk, "A", 201, "Extra", 8);
@@ -257,7 +257,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoIsOutTakesNoPlace) {
     EXPECT_EQ(list.Rows[1].Zeit.Pl, 1);
 }
 
-TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
+TEST_F(PrewarnList, OfTwoPossibleRestartLeadersTheFirstStoredTeamCounts) {
     AddRace(wk, R"(
         H21 AnzL=2 RestartZ2=120
             Vacant 10 - Start2=120 ClubNr=0

@@ -77,7 +77,7 @@ TEST_F(RaceTables, AnUpdateReadsOnlyAfterAChange) {
     EXPECT_TRUE(ReadsAgain({.KatNr = 1}));
 }
 
-TEST_F(RaceTables, ATestedCardIsNotRead) {
+TEST_F(RaceTables, ACardReadBeforeTheRunDoesNotCountAsRead) {
     AddCard(wk, "A1");
     const auto isRead = [&](QTime read) {
         wk.Set("Chip", RaceRunner(wk, "A1"),
@@ -134,7 +134,7 @@ TEST_F(RaceTables, APunchBelongsToTheCardsCurrentRunner) {
 }
 
 // Both tables have changed equally often, and therefore have the same mark.
-TEST_F(RaceTables, APunchCountsForTheControlThatItReplaces) {
+TEST_F(RaceTables, APunchAtASpareControlCountsForTheReplacedControl) {
     AddPunch(wk, "A", 1, 51, "20");
     const auto punch = [&] {
         tables.Update(race, {});

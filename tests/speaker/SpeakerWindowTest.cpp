@@ -99,7 +99,7 @@ TEST_F(SpeakerWindow, ASecondClickOnCancelDoesNothing) {
     EXPECT_TRUE(below && below->isReadOnly());
 }
 
-TEST_F(SpeakerWindow, SideBySideAndBackAfterReopening) {
+TEST_F(SpeakerWindow, SettingsApplyToOneWindowAndAreRestored) {
     auto* const first = Open<TQVSpSpeakerForm>();
     auto* window = Open<TQVSpSpeakerForm>();
     const int rowHeight = window->tvKat->RowHeight();
@@ -132,7 +132,7 @@ TEST_F(SpeakerWindow, KeepsAClassThatIsRenamed) {
     EXPECT_EQ(window->tvKat->RowCount(), 3);
 }
 
-TEST_F(SpeakerWindow, FiveControlsAtMostAndTheTeamPanel) {
+TEST_F(SpeakerWindow, ShowsFiveControlsAtMostAndTheTeamsRunners) {
     AddRadioControls(wk, "H21", 2, {41, 42, 43, 44, 45});
     AddXtraRunner(wk, "B", 201, "Extra", 8);
     AnswerNextBox("OK");
@@ -147,7 +147,7 @@ TEST_F(SpeakerWindow, FiveControlsAtMostAndTheTeamPanel) {
     EXPECT_EQ(window->tvTeam->FocusedRow(), 1);
 }
 
-TEST_F(SpeakerWindow, ContinuesAfterAMissingFolder) {
+TEST_F(SpeakerWindow, KeepsItsRowsWhileTheFolderIsUnreachable) {
     auto* const window = Open<TQVSpSpeakerForm>();
     const QStringList before = Rows(window->tvKat, "Staffel Zeit");
     {

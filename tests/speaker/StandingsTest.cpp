@@ -69,7 +69,7 @@ TEST_F(SpeakerStandings, TheFirstPunchOfTheRunCounts) {
     EXPECT_THAT(AtControl(), ElementsAre("A 0. - +-"));
 }
 
-TEST_F(SpeakerStandings, TiesCodesAndMassRestarts) {
+TEST_F(SpeakerStandings, TiesShareAPlaceAndMassRestartsRankLast) {
     AddRace(wk, R"(
         H21 AnzL=3 NotStartZ12=50
             Out    25 50 - AKKen=True
@@ -107,7 +107,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassRestarts) {
     EXPECT_EQ(Row("Late").Zeit.Pl, 2);
 }
 
-TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {
+TEST_F(SpeakerStandings, AfterARestartControlTimesIncludeTheLeadersTotal) {
     AddRace(wk, R"(
         H21 AnzL=2 RestartZ2=120
             A 30 - Start2=120
@@ -151,7 +151,7 @@ TEST_F(SpeakerStandings, TeamsCanBeAddedDeletedAndSwapRunners) {
     EXPECT_TRUE(Row("B").ZeitOffz);
 }
 
-TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
+TEST_F(SpeakerStandings, AFinishTimeReplacesThePunchAndIsMarkedForAWhile) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Build(1);
     EXPECT_EQ(standings.KatVorLeader, 0);
@@ -284,7 +284,7 @@ TEST_F(SpeakerStandings, AnExtraRunnerWhoHasPunchedTheFinishIsNamedUntilHeIsOut)
     EXPECT_THAT(Totals(), ElementsAre("A 1. 33 +0"));
 }
 
-TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
+TEST_F(SpeakerStandings, OnlyNewTimesUpToThePlaceLimitAreMarked) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB - -\nC - -");
     AddRadioControls(wk, "H21", 2, {31});
     Build(2);
@@ -302,7 +302,7 @@ TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
 }
 
 // After 50 minutes, waiting runners start in the mass restart.
-TEST_F(SpeakerStandings, OnlyRunnersWhoStartedBeforeTheMassRestartLackAHandover) {
+TEST_F(SpeakerStandings, RunnersInTheMassRestartNeedNoHandover) {
     AddRace(wk, "H21 AnzL=3 NotStartZ12=50\nWaited - - -\nBack - 90 -\nForgot - - -\nThird - - -");
     AddRadioControls(wk, "H21", 2, {31});
     AddPunch(wk, "Waited", 2, 31, "60");
@@ -317,7 +317,7 @@ TEST_F(SpeakerStandings, OnlyRunnersWhoStartedBeforeTheMassRestartLackAHandover)
     EXPECT_TRUE(Row("Third").VorFehler);
 }
 
-TEST_F(SpeakerStandings, WithExtraRunnersTheCardSelectsThePunch) {
+TEST_F(SpeakerStandings, WithExtraRunnersThePunchOfTheRunnersOwnCardCounts) {
     AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 -");
     AddRadioControls(wk, "H21", 2, {31});
     const int runner = RaceRunner(wk, "A2");

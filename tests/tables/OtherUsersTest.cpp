@@ -63,7 +63,7 @@ private:
 
 } // namespace
 
-TEST(OtherUsers, AChangedRecordIsEditedAsItIsNow) {
+TEST(OtherUsers, EditReadsWhatAnotherUserHasChanged) {
     TSharedTable table;
     table.OtherUserRenames("Meier-Frei");
     table.Edit();

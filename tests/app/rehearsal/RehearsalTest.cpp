@@ -22,7 +22,7 @@ static void ExpectEveryCase(const TRacePlan& plan) {
               "chase, handover, mass restart, not classified, tie, too far behind");
 }
 
-TEST(Rehearsal, AWholeRaceDay) {
+TEST(Rehearsal, AWholeRaceDayGivesTheExpectedResults) {
     if (IsRacePC()) return WorkAsRacePC();
     TRaceDay day(20);
     day.Prepare();

@@ -9,7 +9,7 @@ protected:
     QString Lines(const QByteArray& lines) const { return CSV("AM0010;\n" + lines); }
 };
 
-TEST_F(ArchiveClubs, NumbersFromTheLimitOnAreSkipped) {
+TEST_F(ArchiveClubs, ClubsWhoseNumberReachesTheLimitAreSkipped) {
     const QString file = Lines(";0;;Vakant\n;99999;;Bern\n;100000;;Biel;;;;;;;;Adresse\n;x;;\n");
     ImportClubs(file, iaAddUpdate, {}, {{"DomaxImpClubNo", 1}});
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;AdressIdNr1"), "0 , 99999 ");

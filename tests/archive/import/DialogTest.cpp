@@ -56,7 +56,7 @@ TEST_F(ArchiveImportDialog, OfRunnersRemembersItsChoicesAndTheImportUsesThem) {
     });
 }
 
-TEST_F(ArchiveImportDialog, OfClubsRequiresTheNumberOfTheLimit) {
+TEST_F(ArchiveImportDialog, OfClubsRequiresANumberIfTheLimitIsSwitchedOn) {
     using TDialog = TOLArchivImportClubsForm;
     Settings(8120001, CSV("AM0010;\n;49999;;Bern\n;50000;;Biel\n")).WriteToIni();
     Run<TOLRptArchivImportClubsForm>(Confirm<TDialog>(8120001, [&](TDialog& dialog) {

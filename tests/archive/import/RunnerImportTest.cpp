@@ -96,7 +96,7 @@ TEST_F(ArchiveRunners, AreFoundByTheChosenIdentification) {
     }
 }
 
-TEST_F(ArchiveRunners, EachActionTreatsKnownAndRepeatedCardsDifferently) {
+TEST_F(ArchiveRunners, TheImportActionDecidesAboutKnownAndRepeatedCards) {
     const auto runner = [](const char* chip, const char* name) {
         return TLine{{F::ChipNr, chip}, {F::Name, name}};
     };
@@ -235,7 +235,7 @@ TEST_F(ArchiveRunners, AddressesAreDeletedWithTheirOwners) {
     }
 }
 
-TEST_F(ArchiveRunners, ARepeatedRunDeletesNothing) {
+TEST_F(ArchiveRunners, RepeatingTheImportDeletesNoFurtherRunners) {
     Fill();
     ImportRunners(Lines({{{F::DBIdNr, "2"}, {F::Name, "Moser"}}}), iaNeu);
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers: Geloescht|1||", "     Zeller Kim"}));

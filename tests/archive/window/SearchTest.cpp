@@ -58,7 +58,7 @@ TEST_P(Search, DoubletSearchContinuesAfterDeletingAndChanging) {
 }
 
 // Users sort to find runners without a card. Typed numbers must not move the rows.
-TEST_P(Search, TypedCardNumbersReachTheRunnersInTheShownOrder) {
+TEST_P(Search, TypingCardNumbersDoesNotReorderTheRunners) {
     ClickHead("ChipNr");
     View().FocusRow(0);
     View().FocusColumn(&View().Column("ChipNr"));
@@ -111,7 +111,7 @@ TEST_F(ArchiveWindow, QuickModeRemovesTheGroups) {
     EXPECT_FALSE(window->miGroupBy->isEnabled());
 }
 
-TEST_F(ArchiveWindow, QuickModeIsRememberedAndAdvisedAgainst) {
+TEST_F(ArchiveWindow, QuickModeIsRememberedButNotAdvisedForFewRunners) {
     archiv.AddRunner("Abt");
     Open();
     window->fld_ArchivQuickLoad->click();

@@ -102,7 +102,7 @@ TEST(CardTimes, TheCardsFinishCountsOnlyIfTheOptionsSaySo) {
     EXPECT_EQ(finish({.PunchZielzeit = false}, card), 900);
 }
 
-TEST(CardTimes, ACheckPunchIsMovedToTheStart) {
+TEST(CardTimes, TimeOfACheckPunchIsMovedNearTheStart) {
     TChipSatz chip = Empty();
     chip.SetStartZiel(0, Zeit::Keine);
     for (const auto [version, hours, moved] : {std::tuple(ChipTyp::SI5, 11, -1),
@@ -159,7 +159,7 @@ TEST(CardCheck, NamesMissingAndAdditionalPunches) {
 }
 
 // Punches have only a weekday, so the check guesses which are from an earlier run.
-TEST(CardCheck, ASlowStationClockMakesNoPunchLookOld) {
+TEST(CardCheck, ASlowStationClockIsNotMistakenForAnEarlierRun) {
     const auto old = [](const char* text) {
         TBaseControlCard card = SimCard(text);
         card.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(10, 50));
@@ -192,7 +192,7 @@ TEST(CardCheck, DazeMarksAreNotControls) {
     EXPECT_EQ(Text(chip.FehlendeStempel), "99");
 }
 
-TEST(CardCheck, GivesTextsAndSplitTimes) {
+TEST(CardCheck, FormatsPunchesAndExportsSplitTimes) {
     TChipSatz chip = Checked("31 32 33 34", "34 31 33c 34n");
     EXPECT_EQ(chip.GetCodeNrZeit(31), 2 * Zeit::Minute);
     EXPECT_EQ(chip.GetCodeNrZeit(34), Zeit::NotRecorded);

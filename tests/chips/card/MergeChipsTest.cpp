@@ -76,7 +76,7 @@ TEST_F(MergeChips, AddsMissingPunchesParksTheCardAndDeletesItsReserveTeam) {
     EXPECT_EQ(Wk.Find("Club", "ClubNr", BckClubNr), BckClubNr);
 }
 
-TEST_F(MergeChips, TheFormerHolderOfTheCardLosesItsNumber) {
+TEST_F(MergeChips, TheCardNumberIsRemovedFromItsFormerHolder) {
     TChipSatz second = Stored(Meier, "200 32=10:02");
     EXPECT_TRUE(Merge(second));
     EXPECT_TRUE(Wk.Value("TeilnSt", Meier, "ChipNr").isNull());

@@ -33,7 +33,7 @@ TEST_F(DazeDriver, ReadsACard) {
     EXPECT_EQ(driver.ControlcardListe[0].Stempel.at(0), (TStempelRec{31, -1, SimTime("10:05")}));
 }
 
-TEST_F(DazeDriver, AnUnitThatDoesNotAnswerIsNotReady) {
+TEST_F(DazeDriver, AUnitThatDoesNotAnswerIsNotReady) {
     Unit.IsSilent = true;
     EXPECT_THROW(Start(DazeTyp::MTR), EAbort);
     EXPECT_TRUE(Eventually([&] { return Owner.Errors == 1; }));

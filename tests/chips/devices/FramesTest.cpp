@@ -50,7 +50,7 @@ TEST(SIFrames, EveryChangedBitIsDetected) {
     }
 }
 
-TEST(SICards, TimesOfACard5AreBeforeItsReadout) {
+TEST(SICards, TimesOfACard5AreCompletedFromItsReadoutTime) {
     const struct {
         const char *Read, *Punch;
         int Tag;

@@ -99,7 +99,7 @@ TEST_F(ChipSettings, ConsistentTimesAreNotRewritten) {
     EXPECT_EQ(Time("Start2"), 29 * Zeit::Minute);
 }
 
-TEST_F(ChipSettings, AFinishByRadioRequiresItsControls) {
+TEST_F(ChipSettings, FinishByRadioRequiresDefinedRadioControls) {
     InNextDialog([](TZNForm* form) {
         auto& dialog = dynamic_cast<TChipCfgBaseForm&>(*form);
         Click(dialog.rb_ZielFunk);
@@ -138,7 +138,7 @@ TEST_F(ChipSettings, TypedFinishesAreKept) {
 }
 
 // Only the finish log has these times, no card.
-TEST_F(ChipSettings, MeasuredTenthsReturnWithTheirPrecision) {
+TEST_F(ChipSettings, SwitchingBackToTenthsRestoresMeasuredTenths) {
     StoreCard(2, "200 day=0 31=10:40");
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
     for (const int lNr : {1, 2}) {

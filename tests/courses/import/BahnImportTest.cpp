@@ -109,7 +109,7 @@ TEST_F(BahnImport, PartsAreImportedEvenIfTheCourseKeepsItsNumber) {
     EXPECT_EQ(Teile(1), "1A 33, 1B 32 33");
 }
 
-TEST_F(BahnImport, RejectsSingleClassesAndParts) {
+TEST_F(BahnImport, RejectsInvalidClassesAndPartsButImportsTheRest) {
     AddKat("H21", {0, 0, 0});
     AddKat("D21", {0, 0});
     ImportBahnen(BahnCSV(";1;Lang;;;0;2;1\n"
@@ -531,7 +531,7 @@ TEST_F(FinishedRace, DeletesOnlyUnusedCoursesAndControls) {
 
 // --- The text export ---
 
-TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
+TEST_F(BahnImport, ATextFileCreatesCoursesAndCombinations) {
     const int h21 = AddKat("H21", {0, 0}, {{"Xtra2", true}});
     AddStaffel(h21, {"", ""});
     AddLaeufer(AddStaffel(h21, {"", ""}), 201, "");
@@ -564,7 +564,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
 
 // --- The dialog ---
 
-TEST_F(BahnImport, DialogStoresAFileForEachFormatButNoDeletion) {
+TEST_F(BahnImport, DialogRemembersFilesButNotTheChoiceToDelete) {
     const QString text = XML("text"), csv = CSV("QV0015;\n");
     TImportHandler stored = Settings(BahnCode, csv);
     stored.WriteToIni();

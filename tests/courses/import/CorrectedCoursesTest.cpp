@@ -96,7 +96,7 @@ protected:
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
-TEST_F(CorrectedCourses, RunnersKeepTheirNumberAndItsVariant) {
+TEST_F(CorrectedCourses, RunnersKeepTheirVariantWhenTheFileChangesTheOrder) {
     AddKat("M", {0, 0, 0});
     AddStaffel(1, {"#1", "#2", "#3"});
     const QByteArray first = "AB 31 32, BA 33 34, CC 35 36";
@@ -191,7 +191,7 @@ TEST_F(CorrectedCourses, RunnersWhoseForkGetsAnotherNumberAreNamed) {
 }
 
 // A late entry may get the spare map.
-TEST_F(CorrectedCourses, SpareMapsAreNamed) {
+TEST_F(CorrectedCourses, ChangedSpareMapsAreNamed) {
     AddStaffel(AddKat("M", {0}), {"#1"});
     AddLaeufer(1, 101, "#2", "Abt");
     AddLaeufer(1, 102, "#3", "N.N.");
@@ -235,7 +235,7 @@ TEST_F(CorrectedCourses, TypedVariantsAreRecognisedByTheirControls) {
 }
 
 // Before that, the number is the place in the file.
-TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceOneIsAssigned) {
+TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceARunnerHasOne) {
     const int staffel = AddStaffel(AddKat("M", {0}), {""});
     ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));
     ImportBahnen(Datei(V2, {{"Mix", "CC 33, AB 31"}}));
@@ -359,7 +359,7 @@ TEST_F(CorrectedCourses, RunnersOfAForkMissingInTheFileAreNamed) {
 }
 
 // One file lacks variant 2, and the next has another one with this number.
-TEST_F(CorrectedCourses, RunnersWithAFormerMapOfAReusedNumberAreNamed) {
+TEST_F(CorrectedCourses, RunnersWhoseVariantNumberIsReusedAreNamed) {
     AddStaffel(AddKat("M", {1, 1}), {"#1", "#2"});
     for (const char* teile : {"2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;32", "1;1\n\n1;1;A;;1;;31",
                               "2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;33"}) {
@@ -402,7 +402,7 @@ TEST_F(CorrectedCourses, MapsAreComparedBeforeCombinationsAreDeleted) {
 }
 
 // Replacing a control (45 by 49) is the most frequent correction.
-TEST_F(CorrectedCourses, AReplacedControlNamesRunnersWhoHaveItOnTheirMap) {
+TEST_F(CorrectedCourses, RunnersWithAReplacedControlOnTheirMapAreNamed) {
     const auto file = [this](const QByteArray& code) {
         return BahnCSV(";1;Lang;;;0;2;2\n\n1;1;A;;1;;31;" + code + "\n1;1;B;;1;;32\n" +
                        "1;2;A;;1;;100\n1;2;B;;1;;100\n//***\n" + ";2;Kurz;;;0;1;1\n\n2;1;A;;1;;" +
@@ -456,7 +456,7 @@ TEST_F(CorrectedCourses, ALegLosesACourseThatTheFileAssignsToAnotherLeg) {
     EXPECT_EQ(Strecken(), "M, Strecke 2: Kurz -> Lang, M, Strecke 3: Kurz -> Lang");
 }
 
-TEST_F(CorrectedCourses, TheFileReplacesCoursesOfLegsAndNamesThem) {
+TEST_F(CorrectedCourses, LegsWhoseCourseTheFileReplacesAreNamed) {
     AddKat("M", {0, 0});
     AddKat("W", {0, 0});
     const QString file = Datei(V2, {{"Lang", "A 31, B 32", {"M"}}, {"Kurz", "B 33, A 34", {"W"}}});
@@ -476,7 +476,7 @@ TEST_F(CorrectedCourses, TheFileReplacesCoursesOfLegsAndNamesThem) {
     EXPECT_EQ(Karten(), "Lang #1 A: 1/1, Lang #2 B: 1/2");
 }
 
-TEST_F(CorrectedCourses, TheDistributionNamesRunnersWithAnotherCombination) {
+TEST_F(CorrectedCourses, RunnersWhoseCombinationAnImportChangesAreNamed) {
     const int kat =
         AddKat("H21", {AddBahn("Lang", 2, 2), AddBahn("Kurz", 0, 4)}, {{"Xtra2", true}});
     for (const char* kombi : {"AB", "BA"}) {
@@ -501,7 +501,7 @@ TEST_F(CorrectedCourses, TheDistributionNamesRunnersWithAnotherCombination) {
               "Kurz #1: 2/*2, Kurz #2: 2/2, 2/*2");
 }
 
-TEST_F(CorrectedCourses, TheTextExportNamesRunnersWithOtherControls) {
+TEST_F(CorrectedCourses, RunnersWhoseControlsATextFileChangesAreNamed) {
     const int kat = AddKat("H21", {0, 0});
     for (int team = 0; team < 2; ++team) AddStaffel(kat, {"", ""});
     const auto line = [](const QByteArray& runner, const QByteArray& code) {

@@ -234,7 +234,7 @@ TEST_F(VerteilungImport, TheCourseInVersion3MustBeThatOfTheLeg) {
 }
 
 // IOF XML leaves places vacant: the leg's own, or that of the first extra runner.
-TEST_F(VerteilungImport, IOFXMLCountsOnlyTheRunnersOfALeg) {
+TEST_F(VerteilungImport, LegOrdersOfIOFXMLSkipVacantRunners) {
     AddTeam();
     AddLaeufer(1, 203, "", "X203");
     const struct {
@@ -269,7 +269,7 @@ TEST_F(VerteilungImport, IOFXMLCountsOnlyTheRunnersOfALeg) {
 
 // The extra runner who counts is copied to the leg's own record. A runner entered there moves
 // behind the others.
-TEST_F(VerteilungImport, AFinishChangesNobodysFork) {
+TEST_F(VerteilungImport, ImportsAssignTheSameForksAfterAFinish) {
     AddTeam();
     const auto addTeam = [&](const QMap<int, QString>& names) {
         const int team = AddStaffel(1, {""});
@@ -349,7 +349,7 @@ TEST_F(VerteilungImport, ReadsTheExamplesOfTheIOF) {
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|10|0"));
 }
 
-TEST_F(VerteilungImport, DialogRequiresTheChosenLayout) {
+TEST_F(VerteilungImport, DialogAcceptsOnlyFilesOfTheChosenLayout) {
     TImportHandler stored = Settings(VerteilungCode, CSV("QV0022;\n"));
     stored.WriteToIni();
     const TFormPtr dialog(CreateForm<TQVBahnVerteilungImportForm>(&Main, IniName(VerteilungCode)));

@@ -105,7 +105,7 @@ TEST_F(FormerVersion, GetsDefaultsForDamagedSettings) {
 }
 
 // Only damaged competitions can be selected for a repair.
-TEST_F(FormerVersion, IsDamagedIfTheUpgradeFindsDamage) {
+TEST_F(FormerVersion, CanBeRepairedIfItsUpgradeFindsDamage) {
     QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
     data.replace(data.indexOf("Meier"), 1000, QByteArray(1000, '\0'));
     ReplaceFile(Verz + "/TeilnSt.dat", data);

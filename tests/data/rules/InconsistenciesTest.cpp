@@ -106,7 +106,7 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
     EXPECT_THAT(Found(), IsEmpty());
 }
 
-TEST_F(Unstimmigkeiten, ExtraRunnersNeedAMap) {
+TEST_F(Unstimmigkeiten, ExtraRunnersWithoutACombinationAreFound) {
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Late"}});
     EXPECT_THAT(Found(), ElementsAre("1  Altdorf: Keine Kombination, Strecken: 2"));
 }

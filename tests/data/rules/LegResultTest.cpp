@@ -57,7 +57,7 @@ TEST(LegResult, AFinishIsTheHandover) {
     }
 }
 
-TEST(LegResult, AnExtraRunnerCountsOnlyIfHeIsInTheLegsOwnPlace) {
+TEST(LegResult, AnExtraRunnerCountsOnlyIfTheLegsRecordHasHisName) {
     const struct {
         const char* XtraName;
         int LNr;

@@ -34,7 +34,7 @@ TEST(Nullzeit, MeasuredTimesKeepTheirTimeOfDayAndPlannedTimesTheirValue) {
     EXPECT_EQ(time("Kat", 1, "NotStartZ13"), "90");
 }
 
-TEST(Nullzeit, EnteringItAgainAfterARepairShiftsNoTimes) {
+TEST(Nullzeit, EnteringTheDateAgainAfterARepairShiftsNoTimes) {
     const Competition wk = Competition::With();
     AddRace(wk, "H21 AnzL=1\nAltdorf 30");
     TQVWKDaten& daten = wk.Daten();

@@ -63,7 +63,7 @@ TEST(RaceDay, OlderPunchesDoNotCount) {
 }
 
 // A card 5 read at 10:53 must not count as 22:53 when the reader's memory is read later.
-TEST(RaceDay, ATwelveHourClockShowsTheRacesHalfOfTheDay) {
+TEST(RaceDay, TwelveHourTimesAreReadAsTimesDuringTheRace) {
     const struct {
         const char *Nullzeit, *Read, *End;
     } cases[] = {
@@ -77,7 +77,7 @@ TEST(RaceDay, ATwelveHourClockShowsTheRacesHalfOfTheDay) {
 }
 
 // On Sunday, 31.03.2024, PCs change their clocks from 2:00 to 3:00. Stations don't.
-TEST(RaceDay, APCsClockMeasuresElapsedTime) {
+TEST(RaceDay, TimesOfAPCAreCorrectedForTheClockChange) {
     const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     const int night = 22 * Zeit::Stunde;
     const auto at = [](const TRaceDay& race, int day, int hour) {

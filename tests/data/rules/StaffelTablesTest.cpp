@@ -135,7 +135,7 @@ TEST_F(StaffelTables, AnExtraRunnerIsDeletedOnlyWithHisOwnData) {
 }
 
 // Both teams have bib number 101, so the log doesn't show whose times they are.
-TEST_F(StaffelTables, TimesAreKeptIfAnotherTeamHasTheNumber) {
+TEST_F(StaffelTables, TimesAreKeptIfAnotherTeamHasTheSameBibNumber) {
     AddRace(1);
     wk.Set("Teiln", 2, {{"StartNr", 101}});
     Delete([](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
@@ -194,7 +194,7 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
 }
 
 // Another PC edits the runner of leg 4.
-TEST_F(StaffelTables, FailuresAreThrown) {
+TEST_F(StaffelTables, AFailureThrowsAndChangesNothing) {
     const QString before = Runners();
     GetDefaultEngine().OpenSession("PC 2");
     TKarteiTable other = wk.Table("TeilnSt");

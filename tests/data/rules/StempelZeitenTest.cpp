@@ -119,7 +119,7 @@ TEST_F(StempelZeiten, OfACardUsedTwiceComeFromTheRowsOfEachLeg) {
 }
 
 // The team has these times only with the precision of the former settings.
-TEST_F(StempelZeiten, WithoutACardGetTheirTenthsBack) {
+TEST_F(StempelZeiten, WithoutACardGetTheirTenthsFromTheFinishLog) {
     constexpr int Taken = 95 * Zeit::Minute + 40;
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     const TChipOptions former = Wk.Daten().ChipOptions;

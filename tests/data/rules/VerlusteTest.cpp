@@ -2,7 +2,7 @@
 #include "data/schema/FieldNames.h"
 #include "support/data/RacePunches.h"
 
-TEST(Verluste, CountsEnteredReadAndDecidedData) {
+TEST(Verluste, CountsTeamsRunnersCardsResultsAndPayments) {
     const Competition wk = Competition::With();
     AddRace(wk, R"(
         H21 AnzL=3

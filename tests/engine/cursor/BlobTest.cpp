@@ -277,7 +277,7 @@ TEST_F(Blobs, CancelledChangesAreForgotten) {
 
 // The second of two BLOBs can't be written. The first one must not be left as a part of the new
 // record.
-TEST_F(Blobs, FailedWriteChangesNoneOfThem) {
+TEST_F(Blobs, FailedWriteChangesNoBlob) {
     Create();
     TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
     TestRecord record(cursor);

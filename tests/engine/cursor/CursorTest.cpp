@@ -34,7 +34,7 @@ TEST_F(Cursor, TableNameIsTheBareName) {
     EXPECT_EQ(cursor.ProperTableName(), "Teilnehmer");
 }
 
-TEST_F(Cursor, ClosedTableTellsTheSameAsTheOpenOne) {
+TEST_F(Cursor, ClosedTableHasTheSamePropertiesAsTheOpenOne) {
     TKarteiCursor& cursor = FDatabase.Open("Teiln");
     Append(cursor, 3);
     const auto properties = [&] {
@@ -65,7 +65,7 @@ TEST_F(Cursor, ExclusiveUseKeepsOthersOut) {
     EXPECT_TRUE(second.IsOpen());
 }
 
-TEST_F(Cursor, ChecksNameWhatIsWrong) {
+TEST_F(Cursor, EachFailedCheckThrowsItsOwnError) {
     TKarteiCursor& cursor = FDatabase.Open("Teiln");
     EXPECT_EQ(EngineErrorOf([&] { cursor.CheckExclusive(); }), KARTEI_NEEDEXCLACCESS);
     EXPECT_EQ(EngineErrorOf([&] { cursor.CheckNotOpen(); }), KARTEI_TABLEOPEN);
@@ -176,7 +176,7 @@ protected:
     int FAsked = 0;
 };
 
-TEST_F(Filters, WorkTogetherAndGoOneByOne) {
+TEST_F(Filters, AreCombinedAndCanBeDroppedOneByOne) {
     const int two = Add(2);
     const int three = Add(3, true);
     EXPECT_EQ(FCursor->RecordCount(), 60);
@@ -195,7 +195,7 @@ TEST_F(Filters, WorkTogetherAndGoOneByOne) {
     EXPECT_FALSE(FCursor->FiltersInEffect());
 }
 
-TEST_F(Filters, FollowTheRecords) {
+TEST_F(Filters, AreUpdatedWhenRecordsChange) {
     FCursor->ActivateFilter(Add(2));
     FCursor->AppendRecord(TestRecord(*FCursor).Set("Nr", 61));
     EXPECT_EQ(FCursor->RecordCount(), 30);
@@ -218,7 +218,7 @@ TEST_F(Filters, HaveALimit) {
     EXPECT_EQ(FCursor->RecordCount(), 30);
 }
 
-TEST_F(Filters, ThatFailLeaveTheTableOpenToAll) {
+TEST_F(Filters, ThatThrowLeaveNoLockOnTheTable) {
     const int filter = FCursor->AddFilter(
         [](TKarteiCursor&, const std::uint8_t*, int) -> bool { throw EError("Bedingung"); }, false);
     EXPECT_THROW(FCursor->ActivateFilter(filter), EError);

@@ -11,7 +11,7 @@ namespace {
 
 // A failing disk or a lost connection can leave any bytes in an index. Using such a table may end
 // in an engine error, but it must end.
-TEST(DamagedIndex, CostsNeitherMemoryNorTime) {
+TEST(DamagedIndex, CannotCauseAnEndlessLoopOrACrash) {
     TestDatabase database;
     database.Create("T", TestTable(0, 1024)
                              .Field("Nr", dtInteger)

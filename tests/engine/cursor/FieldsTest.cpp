@@ -47,7 +47,7 @@ TEST_F(Fields, TextsAreCutTrimmedAndPutIntoTheirCase) {
     EXPECT_EQ(record.Text("Text"), "");
 }
 
-TEST_F(Fields, OtherValuesAreKeptAsTheyAre) {
+TEST_F(Fields, BooleansAreStoredAsOneAndFloatsUnchanged) {
     TKarteiCursor& cursor = Open(TestTable().Field("Ja", dtBoolean).Field("Zeit", dtFloat));
     TestRecord record(cursor);
     const std::uint16_t seven = 7;

@@ -40,7 +40,7 @@ void WriteExample(const TestDatabase& db) {
 
 } // namespace
 
-TEST(FileFormat, TheExampleOfTheDocumentationIsATable) {
+TEST(FileFormat, TheDocumentedExampleCanBeOpenedAsATable) {
     TestDatabase db;
     WriteExample(db);
     TKarteiCursor& cursor = db.Open("Kat");

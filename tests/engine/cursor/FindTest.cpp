@@ -179,7 +179,7 @@ TEST_F(Find, LocateStaysInsideTheRange) {
     EXPECT_EQ(Nr(), 3);
 }
 
-TEST_F(Find, IndexByItsName) {
+TEST_F(Find, IndexNamesIgnoreCaseAndSpaces) {
     AddRunners();
     FCursor->SetIndexName("NAME");
     FCursor->Find(false, MakeRecord(0, "Musa", ""), 1, false, 0, nullptr);

@@ -117,7 +117,7 @@ TEST(IndexKeys, EqualValuesFollowTheRecordID) {
 }
 
 // The lowest and the highest key of a part must enclose exactly the keys that begin with it.
-TEST(IndexKeys, CompletedPartsEncloseWhatBeginsWithThem) {
+TEST(IndexKeys, LowAndHighKeyOfAPrefixEncloseExactlyItsKeys) {
     const char* const names[] = {"",
                                  "Ba",
                                  "Bach",

@@ -212,7 +212,7 @@ private:
 class IndexTree : public testing::TestWithParam<TTreeCase> {};
 
 // The tree grows and shrinks in turns, so that pages split and merge on all levels.
-TEST_P(IndexTree, HoldsWhatASortedListHolds) {
+TEST_P(IndexTree, HasTheSameKeysAsASortedList) {
     TreeAndList both(GetParam());
     std::mt19937 random(7);
     for (const int grown : {200, 20, 120, 0, 40}) {
@@ -259,7 +259,7 @@ INSTANTIATE_TEST_SUITE_P(
 // The key of "Meier, Anna" follows that of a "Meier" without a first name, and so is stored as
 // little more than "Anna". When the first key is deleted, the second one needs its full length
 // again.
-TEST(FullIndexPage, GivesUpAKeyThatMadeTheNextOneShort) {
+TEST(FullIndexPage, KeyCanBeDeletedEvenIfTheNextOneGetsLonger) {
     TestDatabase db;
     db.Create("T", TestTable(1031, 1024)
                        .Field("Name", dtString, 100)

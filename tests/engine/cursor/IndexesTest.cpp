@@ -71,7 +71,7 @@ std::vector<int> Shuffled(int count) {
     return numbers;
 }
 
-TEST_F(Indexes, NewIndexHasAllRecordsAndGoesOnWithThem) {
+TEST_F(Indexes, NewIndexHasAllRecordsAndIsKeptUpToDate) {
     TKarteiCursor& cursor = Open(Shuffled(1500));
     const std::vector<int> percents = [&] {
         std::vector<int> reported;
@@ -151,7 +151,7 @@ TEST_F(Indexes, DuplicateKeysStopTheBuildUnlessSomebodyAgrees) {
     CheckIndexes(cursor);
 }
 
-TEST_F(Indexes, PrimaryIndexTakesDuplicatesOutOfTheOthersToo) {
+TEST_F(Indexes, PrimaryIndexDeletesRecordsWithDuplicateKeys) {
     TKarteiCursor& cursor = Open(WithDuplicates);
     try {
         cursor.AddPrimaryIndex(Definition({"Nr"}), false);
@@ -224,7 +224,7 @@ TEST_F(Indexes, DefinitionsThatDontFitAreRefused) {
     EXPECT_EQ(EngineErrorOf([&] { shared.DeleteAllIndexes(); }), KARTEI_NEEDEXCLACCESS);
 }
 
-TEST_F(Indexes, ChangeInMemoryToo) {
+TEST_F(Indexes, CanBeAddedToTablesInMemory) {
     TestDatabase memory(true);
     memory.Create("T", TestTable().Field("Nr", dtInteger));
     TKarteiCursor& cursor = memory.Open("T", 0, true);
@@ -260,7 +260,7 @@ TEST_F(Indexes, DeletedIndexGivesItsPagesBack) {
     CheckIndexes(cursor);
 }
 
-TEST_F(Indexes, DamageIsFoundAndCanBeDeleted) {
+TEST_F(Indexes, DamagedIndexIsFoundAndCanBeDeleted) {
     TKarteiCursor& cursor = Open(Shuffled(400));
     const auto root = [&] { return cursor.Tree(1).GetRootPage(); };
     const auto first = [&] { return cursor.Tree(1).GetPage(root()->GetRecordNumber(1)); };

@@ -124,7 +124,7 @@ TEST_F(Navigation, EmptyTableHasNoPosition) {
     }
 }
 
-TEST_F(Navigation, EachIndexHasItsOrderAndKeepsTheRecord) {
+TEST_F(Navigation, IndexSetsTheOrderAndKeepsTheCurrentRecord) {
     TKarteiCursor& cursor = FDatabase.Open("T");
     for (const int nr : {50, 10, 40, 20, 30}) Add(cursor, nr);
     cursor.ForceRefresh();
@@ -215,7 +215,7 @@ protected:
     }
 };
 
-TEST_P(Moves, StayOnTheRecordsOfASortedList) {
+TEST_P(Moves, ReachTheSameRecordsAsInASortedList) {
     const TMode& mode = GetParam();
     FDatabase.Session(0).StrictChangeDetection = mode.Strict;
     TKarteiCursor& cursor = FDatabase.Open("T");

@@ -89,7 +89,7 @@ TEST_F(Range, HoldsWhatLiesBetweenItsKeys) {
     }
 }
 
-TEST_F(Range, FollowsTheRecords) {
+TEST_F(Range, IsUpdatedWhenRecordsChange) {
     FCursor->SetIndexName("Auf");
     SetRange({"C", 0}, 1, {"C", 0}, 1);
     FCursor->AppendRecord(Key({"C", 4}));

@@ -142,7 +142,7 @@ TEST_F(Reading, BlocksAtABookmark) {
     EXPECT_EQ(all.Header(3).Status, rsActive);
 }
 
-TEST_F(Reading, DeletedBlockTellsWhatBecameOfEachRecord) {
+TEST_F(Reading, DeletingABlockReportsTheResultForEachRecord) {
     TBlock block(*FCursor, 3);
     FCursor->ReadFirstRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
     TKarteiCursor& other = FDatabase.Open("T", 1);
@@ -161,7 +161,7 @@ TEST_F(Reading, DeletedBlockTellsWhatBecameOfEachRecord) {
     EXPECT_EQ(FCursor->RecordCount(), 3);
 }
 
-TEST_F(Reading, RecordsFromParameters) {
+TEST_F(Reading, RecordsAreAddedAndChangedFromParameters) {
     const std::string text = "Notiz";
     const auto params = [&](int nr) {
         std::vector<std::uint8_t> p(1 + 4 + 1 + 4 + sizeof(void*), 1);

@@ -123,7 +123,7 @@ TEST(NewRecords, CountOnFromTheHighestNumber) {
     EXPECT_EQ(add(0), 2);
 }
 
-TEST(ChangedRecords, RaiseTheNumberOfTheNextNewOne) {
+TEST(ChangedRecords, RaiseTheNextAutomaticNumber) {
     TestDatabase db;
     db.Create("T", TestTable().Field("Nr", dtInteger, 0, subAutoInc).Field("Name", dtString, 9));
     TKarteiCursor& cursor = db.Open("T");
@@ -160,7 +160,7 @@ struct TLimitCase {
 
 class Limits : public testing::TestWithParam<TLimitCase> {};
 
-TEST_P(Limits, AreKept) {
+TEST_P(Limits, AreEnforcedWhenWriting) {
     const TLimitCase& c = GetParam();
     TestDatabase db;
     TestTable table;
@@ -208,7 +208,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 // Writing
 
-TEST_F(Records, WriteAndReadBackInEveryOrder) {
+TEST_F(Records, AreReadBackInTheOrderOfEachIndex) {
     TKarteiCursor& cursor = FDatabase.Open("T");
     const std::array<const char*, 5> names = {"Zoller", "M\xFCller", "Muller", "maier", "\xC4rni"};
     for (int i = 0; i < 5; i++) Append(cursor, 50 - 10 * i, names[i]);
@@ -233,7 +233,7 @@ TEST_F(Records, WriteAndReadBackInEveryOrder) {
 }
 
 // The results of queries are written in this way: the order isn't updated in between.
-TEST_F(Records, WrittenWithoutRefreshing) {
+TEST_F(Records, WritesWithoutRefreshKeepTheIndexesCorrect) {
     TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
     cursor.SetIndexName("Nr");
     for (const int nr : {3, 1, 2})

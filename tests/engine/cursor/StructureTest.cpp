@@ -106,7 +106,7 @@ TEST_F(Structure, IndexRules) {
     EXPECT_EQ(keyOf(336), KARTEI_INVALIDKEY);
 }
 
-TEST_F(Structure, WhatIsLeftOutIsFilledIn) {
+TEST_F(Structure, MissingSettingsGetDefaultValues) {
     TKarteiTableDefinition table;
     table.Fields.resize(2);
     table.Fields[0].FieldNum = 1;

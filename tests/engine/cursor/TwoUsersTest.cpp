@@ -99,7 +99,7 @@ TEST_P(TwoUsers, SearchBeforeTheEditHidesNoChange) {
     EXPECT_EQ(Names(), "Neu Alt Alt Alt ");
 }
 
-TEST_P(TwoUsers, RecordInEditingIsDeletedByNobodyElse) {
+TEST_P(TwoUsers, EditedRecordCanBeDeletedOnlyInOptimisticMode) {
     TestRecord a = Read(A, 1);
     TestRecord b = Read(B, 1);
     ASSERT_EQ(BeginEdit(A, a), 0);
@@ -275,7 +275,7 @@ TEST_P(TwoProcesses, TableStaysSound) {
         EXPECT_TRUE(VerifyIndex(Working(A), pos, A.RecordCount())) << pos;
 }
 
-TEST_P(TwoProcesses, LocksGoWithTheirProcess) {
+TEST_P(TwoProcesses, LocksEndWhenTheirProcessIsKilled) {
     EXPECT_EQ(FPeer.Call("edit", Arguments(0)), "editing");
     FDatabase.Session().LockRetries = 1;
     TestRecord record = Read(A, 1);

@@ -22,7 +22,7 @@ void Check(std::initializer_list<TCase> cases, int localeID = 0) {
     }
 }
 
-TEST(Evaluation, NullsCompareByOneTable) {
+TEST(Evaluation, NullsAreEqualToEachOtherAndToNothingElse) {
     const struct {
         const char* Operator;
         const char *BothNull, *OneNull;
@@ -320,7 +320,7 @@ TEST(Evaluation, ChoosesAndConverts) {
     });
 }
 
-TEST(Evaluation, OneTreeServesManyRecords) {
+TEST(Evaluation, ValuesOfOneRecordDoNotAffectTheNext) {
     // Values of one record must not affect the next one.
     const TKarteiExprTokenPtr tree = ParseValue("IF(Nr MOD Small THEN Name ELSE Code)");
     for (const TCase& c : {TCase{"", "Nr=3;Small=2;Name=abcdef", "abcdef"},
@@ -360,7 +360,7 @@ public:
     }
 };
 
-TEST(Evaluation, AsksTablesAndQueries) {
+TEST(Evaluation, GetsValuesFromTablesAndQueries) {
     TTestSource source;
     const TKarteiExprTokenPtr search = ParseValue("TEXTSEARCH('red' IN Notes)");
     EvaluateFor(*search, "Notes=red wine");

@@ -78,7 +78,7 @@ TEST(ExprParser, Trees) {
     for (const auto& [text, shape] : cases) EXPECT_EQ(Shape(Parse(text).get()), shape) << text;
 }
 
-TEST(ExprParser, FunctionsWithOneName) {
+TEST(ExprParser, KeywordsSelectTheVariantOfAFunction) {
     const std::pair<const char*, TKarteiExprOperator> cases[] = {
         {"TRIM(LEADING '0' FROM a)", eoTRIMLEADING}, {"TRIM(both '0', a)", eoTRIMBOTH},
         {"EXTRACT(YEAR FROM a)", eoEXTRACTYEAR},     {"EXTRACT(MSECOND, a)", eoEXTRACTMSECOND},
@@ -171,7 +171,7 @@ TEST(ExprParser, TooDeepTextIsRefused) {
     EXPECT_NO_THROW(Parse(std::string(100, '(') + "a" + std::string(100, ')')));
 }
 
-TEST(ExprParser, StatementsAllowMore) {
+TEST(ExprParser, StatementsAllowTableNamesAggregatesAndAsterisks) {
     const TKarteiExprTokenPtr column = Parse("[Teiln.dat].Nr", SQLOptions);
     EXPECT_EQ(column->SourceAlias, "Teiln");
     EXPECT_EQ(column->FieldName, "Nr");

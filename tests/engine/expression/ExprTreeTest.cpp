@@ -34,7 +34,7 @@ void ExpectRefused(std::span<const std::uint8_t> buffer) {
 
 } // namespace
 
-TEST(ExprToken, ValueHasRoomAndAClosingZero) {
+TEST(ExprToken, ValueGrowsWithItsTextAndIsZeroTerminated) {
     TKarteiExprToken token;
     EXPECT_EQ(token.Value.Size(), 1024);
     token.SetText(std::string(1999, 'x'));
@@ -48,7 +48,7 @@ TEST(ExprToken, ValueHasRoomAndAClosingZero) {
     EXPECT_THROW(token.SetDataSize(std::int64_t(1) << 32), EKarteiEngineError);
 }
 
-TEST(ExprToken, ParametersInRecords) {
+TEST(ExprToken, LongTextsAreStoredAsBlobsInParameterRecords) {
     const auto slot = [](const TKarteiExprToken& token) {
         TKarteiParamBlobs blobs;
         std::int32_t values[2] = {-1, -1};
@@ -84,7 +84,7 @@ TEST(ExprToken, Comparisons) {
     EXPECT_TRUE(Parse("'abc'")->CompareValue("abc", 4));
 }
 
-TEST(ExprTree, Questions) {
+TEST(ExprTree, FindsFieldsConstantsOperatorsAndAggregates) {
     const struct {
         const char* Text;
         bool Field, Constant, Not, PlainField, TextSearch, Aggregate;
@@ -108,7 +108,7 @@ TEST(ExprTree, Questions) {
     EXPECT_EQ(FindFirstFieldToken(*tree)->FieldName, "b");
 }
 
-TEST(ExprTree, Changes) {
+TEST(ExprTree, ConditionsCanBeReversedJoinedAndExchanged) {
     TKarteiExprTokenPtr tree = Parse("a <= b");
     ReverseCompareToken(*tree);
     EXPECT_EQ(tree->TokenOperator, eoGE);
@@ -123,7 +123,7 @@ TEST(ExprTree, Changes) {
     EXPECT_EQ(Shape(tree.get()), "(((Nr = 3) AND (Nr = 2)) AND (Nr = 1))");
 }
 
-TEST(ExprTree, TextForPeople) {
+TEST(ExprTree, IsConvertedBackToReadableText) {
     for (const char* text :
          {"a IN (1 , 2)", "a NOT BETWEEN 1 AND 2", "a LIKE 'x%' '\\'", "NOT a = -5",
           "EXTRACT(MONTH,d)", "TRIM(BOTH '0',a)", "COALESCE(a,b,c)"}) {
@@ -135,7 +135,7 @@ TEST(ExprTree, TextForPeople) {
               "CAST(Nr,VARCHAR(20)) = 'a'");
 }
 
-TEST(ExprPacking, TreesComeBack) {
+TEST(ExprPacking, UnpackedTreeEqualsTheOriginal) {
     const TKarteiExprTokenPtr tree = EveryKind();
     EXPECT_TRUE(CompareExprTokens(tree.get(), CopyExprTokens(tree.get()).get()));
     for (const auto numbering : {TKarteiExprNumbering::Current, TKarteiExprNumbering::Legacy}) {
@@ -185,7 +185,7 @@ TEST(ExprPacking, DamagedTreesAreRefused) {
     }
 }
 
-TEST(ExprPacking, EveryTreeThatComesInCanBeEvaluated) {
+TEST(ExprPacking, IncompleteAndTooDeepTreesAreRefused) {
     for (const char* text : {"a = 1", "-a", "a BETWEEN 1 AND 2", "a LIKE 'b'", "POS('a' IN b)",
                              "CASE WHEN a THEN 1 END", "EXTRACT(DAY FROM a)", "IF(a, b, c)"}) {
         TKarteiExprTokenPtr tree = Parse(text);

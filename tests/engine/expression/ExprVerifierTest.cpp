@@ -49,7 +49,7 @@ TEST(ExprVerifier, ResultTypes) {
     }
 }
 
-TEST(ExprVerifier, ConditionsWithoutComparison) {
+TEST(ExprVerifier, ConditionsWithoutComparisonAreComparedWithTrue) {
     const std::pair<const char*, const char*> cases[] = {
         {"Active", "(Active = TRUE)"},
         {"NOT Active", "NOT (Active = TRUE)"},

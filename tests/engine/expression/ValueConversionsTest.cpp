@@ -75,7 +75,7 @@ TEST(ValueConversions, OnlyBcdTextsFollowTheLocale) {
     }
 }
 
-TEST(ValueConversions, FailuresLeaveDefinedValues) {
+TEST(ValueConversions, FailedConversionsStoreZero) {
     TBuffer buffer{"2024-02-30"};
     EXPECT_FALSE(ConvertDataValue(TextType, buffer.Data, {dtDate, 4}, 0));
     EXPECT_EQ(buffer.Get<std::int32_t>(), DayNumberOfZero);

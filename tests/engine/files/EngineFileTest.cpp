@@ -210,7 +210,7 @@ TEST(EngineFile, ReadOnlyFiles) {
 }
 
 // Another PC repeatedly opens the file exclusively for a moment.
-TEST(EngineFile, InUseIsNotReadOnly) {
+TEST(EngineFile, FileInUseIsNotTakenForReadOnly) {
     const TTempFolder folder;
     const std::string name = folder / "a.dat";
     SysCloseFile(SysCreateFile(name));

@@ -68,7 +68,7 @@ TEST_P(FileCopies, WholeFileThereAndBack) {
     EXPECT_EQ(Content(*back), Original);
 }
 
-TEST_P(FileCopies, SecondOfTwoEmbedded) {
+TEST_P(FileCopies, SecondOfTwoCopiesInAFileCanBeRead) {
     const auto store = Files.Create("store", "header");
     const std::string second = Bytes(1000);
     Files.Create("a", Original)->CopyTo(*store, Level);
@@ -86,7 +86,7 @@ TEST_P(FileCopies, SecondOfTwoEmbedded) {
     EXPECT_EQ(Content(*back), Original);
 }
 
-TEST_P(FileCopies, ShortenedByAByte) {
+TEST_P(FileCopies, CopyShortenedByAByteIsRefused) {
     const auto store = Files.Create("store");
     Files.Create("a", Original)->CopyTo(*store, Level);
     if (store->GetSize() == 0) return;
@@ -104,7 +104,7 @@ TEST_P(FileCopies, ShortenedByAByte) {
     }
 }
 
-TEST(FileCopiesFormat, CompressedPieces) {
+TEST(FileCopiesFormat, EachCompressedPieceBeginsWithItsLength) {
     TFiles files;
     const auto store = files.Create("store");
     files.Create("a", Bytes(65537))->CopyTo(*store, 6);

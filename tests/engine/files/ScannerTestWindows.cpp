@@ -31,7 +31,7 @@ private:
 
 } // namespace
 
-TEST(SysFiles, WaitForAScanner) {
+TEST(SysFiles, WaitUntilAVirusScannerClosesTheFile) {
     const TTempFolder folder;
     const std::string name = folder / "a.dat", newName = folder / "b.dat";
     std::ofstream(name) << "a";

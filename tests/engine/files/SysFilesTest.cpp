@@ -157,7 +157,7 @@ TEST(SysFiles, NobodyOpensAFileThatIsBeingCreated) {
 
 // Two PCs find a file missing and create it at the same time. The second one must never see the
 // file before the first one has filled it.
-TEST(SysFiles, TwoCreateTheSameFile) {
+TEST(SysFiles, FileCreatedByTwoPCsIsNeverSeenEmpty) {
     const TTempFolder folder;
     std::atomic<int> created = 0, empty = 0;
     const auto createOrOpen = [&] {

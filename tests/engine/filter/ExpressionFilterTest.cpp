@@ -111,7 +111,7 @@ TEST_F(ExpressionFilter, TreesFromOutsideMustFitTheTable) {
     EXPECT_FALSE(FCursor->FiltersInEffect());
 }
 
-TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
+TEST_F(ExpressionFilter, IndexesAreUsedForEachSuitableCondition) {
     Append(*FCursor, 1000);
     const int noIndex = -1, nr = 1, name = 3, shortKlub = 4;
     const struct {
@@ -161,7 +161,7 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
 }
 
 // SQRT would fail for records that the condition before it excludes.
-TEST_F(ExpressionFilter, BetterConditionsDontSeparateTheOthers) {
+TEST_F(ExpressionFilter, IndexedConditionsKeepTheOrderOfTheOthers) {
     Append(*FCursor, 20);
     FCursor->AppendRecord(TestRecord(*FCursor).Set("Klub", 3).Set("Zeit", -1.0));
     Activate("Zeit >= 0 AND SQRT(Zeit) > 20 AND Klub = 3");
@@ -169,7 +169,7 @@ TEST_F(ExpressionFilter, BetterConditionsDontSeparateTheOthers) {
 }
 
 // After any change, the filters' results must be the same as those of new filters.
-TEST_F(ExpressionFilter, SetsFollowTheRecords) {
+TEST_F(ExpressionFilter, ResultsAreUpdatedWhenRecordsChange) {
     Append(*FCursor, 200);
     FCursor->SetIndexName("Klub");
     TestRecord from(*FCursor), to(*FCursor);
@@ -257,7 +257,7 @@ TKarteiExprTokenPtr JoinTest(TKarteiExprTokenType type, int field, const TKartei
     return token;
 }
 
-TEST_F(ExpressionFilter, TakesValuesFromOutsideAnew) {
+TEST_F(ExpressionFilter, FindsOtherRecordsWhenOuterValuesChange) {
     Append(*FCursor, 100);
     TKarteiExprToken number, text, outerNumber, outerText;
     number.SetType(dtInteger, subNone, 4);

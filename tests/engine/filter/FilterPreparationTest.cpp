@@ -51,7 +51,7 @@ TEST(FilterPreparation, ConstantsAreComputedOnce) {
 
 // Among these values, including NULL, a prepared filter must find what its condition says. No
 // column here can hold the constant that it is compared with.
-TEST(FilterPreparation, ConstantsThatTheColumnCannotHold) {
+TEST(FilterPreparation, ConstantsThatTheColumnCannotHoldFilterCorrectly) {
     const struct {
         const char* Column;
         std::vector<const char*> Values;
@@ -155,7 +155,7 @@ TEST(FilterPreparation, TextFiltersFindWhatTheySay) {
     }
 }
 
-TEST(FilterPreparation, WhatIsPreparedStays) {
+TEST(FilterPreparation, PreparingAFilterTwiceChangesNothing) {
     const TKarteiExprTokenPtr once = Prepare("Name = 'Sm*' AND Nr = 1");
     const TKarteiExprTokenPtr twice = PrepareFilterTokens(*once, German, false, false, nullptr);
     EXPECT_TRUE(Finds(*twice, "Name=Smith;Nr=1"));

@@ -129,7 +129,7 @@ TEST_P(TextIndex, EqualsOneBuiltAnewAfterEveryChange) {
 
 INSTANTIATE_TEST_SUITE_P(Locales, TextIndex, testing::Values(0, 1031));
 
-TEST_F(TextIndex, FailedChangeTakesItsWordsBack) {
+TEST_F(TextIndex, FailedChangeLeavesNoWordsInTheIndex) {
     for (const bool exclusive : {false, true}) {
         TKarteiCursor& cursor = Make(Definition(), exclusive);
         Put(cursor, "alt", "ganz alt");
@@ -198,7 +198,7 @@ TEST_F(TextIndex, SettingsAndWordsSurviveEveryRebuilding) {
     EXPECT_EQ(Found(cursor, "TEXTSEARCH('wort299' IN Name)"), "!1");
 }
 
-TEST_F(TextIndex, SetOfAnotherLengthIsDamage) {
+TEST_F(TextIndex, CharacterSetOfAWrongLengthIsReportedAsDamage) {
     TKarteiTableDefinition definition = Definition();
     definition.TextStopWords.emplace();
     Make(definition).CloseCursor();

@@ -25,7 +25,7 @@ TEST(WordLists, CutsCountsAndPlacesWords) {
     EXPECT_EQ(Words(many, {.Occurrences = true}), "a@65535 b@2 ");
 }
 
-TEST(WordLists, HooksThatRaiseChangeNothing) {
+TEST(WordLists, HandlersThatThrowChangeNothing) {
     TKarteiEngineEvents events;
     events.OnTextIndexTokenFilter = [](auto, auto, std::string_view word, bool& include) {
         include = word == "ja";

@@ -95,7 +95,7 @@ protected:
     std::map<std::string, std::string> SoundFiles;
 };
 
-TEST_P(HeaderNumbers, WrongOneCostsNoRecord) {
+TEST_P(HeaderNumbers, WrongNumberLosesNoRecords) {
     for (const std::int32_t value : WrongValues()) {
         SCOPED_TRACE(value);
         Store(value);

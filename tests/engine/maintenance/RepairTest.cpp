@@ -258,7 +258,7 @@ TEST_F(Repair, FindsAndRepairsDamage) {
     }
 }
 
-TEST_F(Repair, BlobsSurviveAHeaderThatHidesThem) {
+TEST_F(Repair, BlobsSurviveAWrongFieldCountInTheHeader) {
     TDamage(FDatabase, "Teiln").DataHeader().Put(49, std::uint16_t(0));
     EXPECT_FALSE(Verify());
     EXPECT_FALSE(Mend());
@@ -334,7 +334,7 @@ TEST_F(Repair, BringsDeletedRecordsBack) {
     EXPECT_TRUE(Verify());
 }
 
-TEST_F(Repair, VerifyingIgnoresWhatOnlyARepairCanDo) {
+TEST_F(Repair, VerifyingIgnoresTheOptionsOfARepair) {
     TKarteiCursor& cursor = FDatabase.Open("Teiln");
     cursor.DeleteRecord(cursor.CurrentRecordBuffer());
     cursor.CloseCursor();

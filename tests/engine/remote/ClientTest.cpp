@@ -128,7 +128,7 @@ TEST_F(Client, AsksForTheLoginThreeTimes) {
     EXPECT_THROW(answering({"a"}).Open(), EAbort);
 }
 
-TEST_F(Client, TheServerHasItsSettings) {
+TEST_F(Client, SendsItsSettingsToTheServer) {
     TTestLine line(S);
     TKarteiSessionManager& session = S.Client(line.Settings());
     session.ForceBufferFlush = true;
@@ -293,7 +293,7 @@ TEST_F(Client, ThePingReconnectsWithoutAsking) {
     EXPECT_EQ(remote.Ask<std::string>(Echo, "da"), "da");
 }
 
-TEST_F(Client, Callbacks) {
+TEST_F(Client, CallbacksAreAnsweredByTheirHandlers) {
     TKarteiSessionManager& session = S.Client();
     TKarteiRemoteSession& remote = *session.Remote();
     std::string seen;

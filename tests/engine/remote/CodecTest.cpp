@@ -119,7 +119,7 @@ TEST(Items, BytesOfEachKind) {
     EXPECT_EQ(TKarteiUnpacker(bytes(40900, TUser{"Eva", 5}), 40900).Get<TUser>().Limit, 5);
 }
 
-TEST(Items, FalseLengthsCopyNothing) {
+TEST(Items, WrongLengthsAreRefused) {
     for (const TKarteiBytes& body : {TKarteiBytes(),
                                      {4, 0, 0},
                                      {4, 0, 0, 0, 1, 1, 1},

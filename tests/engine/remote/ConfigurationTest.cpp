@@ -68,7 +68,7 @@ protected:
 
 } // namespace
 
-TEST_F(Configuration, BeginsWithTheAdministratorAndWritesWithTheFirstChange) {
+TEST_F(Configuration, HasAnAdministratorAndIsSavedAtTheFirstChange) {
     EXPECT_TRUE(C->LoginUser("ADMIN", "geheim"));
     EXPECT_FALSE(C->LoginUser("Admin", "Geheim"));
     EXPECT_TRUE(C->CheckForAdministrator("Admin"));
@@ -166,7 +166,7 @@ TEST_F(Configuration, RefusedChangesWriteNothing) {
     EXPECT_THAT(C->GetAllDatabaseList(), ElementsAre("WK"));
 }
 
-TEST_F(Configuration, AnEventRanWhenItStarted) {
+TEST_F(Configuration, LastRunOfAnEventIsItsStartTime) {
     C->AddEvent("Ev", {});
     C->ModifyEventInProgress("Ev", true);
     const TKarteiDateTime start = C->GetEvent("Ev")->StartRun;

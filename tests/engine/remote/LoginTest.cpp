@@ -32,7 +32,7 @@ protected:
 
 } // namespace
 
-TEST_F(Logins, RefusalsOfAConnectionInTheirOrder) {
+TEST_F(Logins, AConnectionIsRefusedForTheFirstReasonThatApplies) {
     TTestServer server([](TKarteiEngineManager& engine) { engine.ServerEncryptedOnly = true; });
     const struct {
         int Version, Encrypted, Seats, Blocked, Connect, Reconnect;
@@ -75,7 +75,7 @@ TEST_F(Logins, TheReplyToAConnectGoesByTheClientsVersion) {
     }
 }
 
-TEST_F(Logins, RefusalsOfALoginInTheirOrderKeepTheConnection) {
+TEST_F(Logins, ARefusedLoginKeepsTheConnectionOpen) {
     S.AddUser("Eva", 0, 0);
     S.Configure([](auto& settings) { settings.DenyLogins = true; });
     TRawPeer peer(S);
@@ -166,7 +166,7 @@ TEST_F(Logins, ASessionIsGivenOnlyToItsClient) {
     EXPECT_EQ(viaAdminPort.Reconnect(user), KARTEI_REMOTECONNECT);
 }
 
-TEST_F(Logins, ReconnectWhileTheOldConnectionHasTheOnlySeat) {
+TEST_F(Logins, AReconnectTakesOverTheOnlySeat) {
     S.AddUser("Eva", AdminRights, 1);
     S.Configure([](auto& settings) { settings.MaxConnections = 1; });
     TRawPeer old(S), back(S);
@@ -181,7 +181,7 @@ TEST_F(Logins, ReconnectWhileTheOldConnectionHasTheOnlySeat) {
     EXPECT_TRUE(Connected(1));
 }
 
-TEST_F(Logins, ReconnectToASessionThatStaysBusy) {
+TEST_F(Logins, AReconnectFailsWhileTheSessionIsBusy) {
     TRawPeer old(S), early(S), late(S);
     ASSERT_EQ(old.Open(), 0);
     old.Send(WaitAtGate);
@@ -191,7 +191,7 @@ TEST_F(Logins, ReconnectToASessionThatStaysBusy) {
     EXPECT_EQ(late.Reconnect(old), 0);
 }
 
-TEST_F(Logins, ARefusedReturnGivesNoConnectionBack) {
+TEST_F(Logins, ARefusedReconnectFreesNoSeat) {
     S.AddUser("Eva", 0, 1);
     TRawPeer first(S), second(S), refused(S), third(S), back(S);
     ASSERT_EQ(first.Open("Eva"), 0);
@@ -222,7 +222,7 @@ TEST_F(Logins, NoMoreThanTheLimitGetInAtOnce) {
     EXPECT_EQ(TRawPeer(S).Connect(), KARTEI_REMOTEMAXCONNECT);
 }
 
-TEST_F(Logins, StrangersKeepNobodyOut) {
+TEST_F(Logins, ConnectionsWithoutALoginKeepNoUserOut) {
     S.Configure([](auto& settings) { settings.MaxConnections = 1; });
     std::deque<TRawPeer> strangers;
     for (int i = 0; i < 100; ++i) ASSERT_EQ(strangers.emplace_back(S).Connect(), 0);
@@ -280,7 +280,7 @@ TEST_F(Logins, BadMessagesEndOnlyTheirOwnConnection) {
     EXPECT_EQ(TRawPeer(S).Open(), 0);
 }
 
-TEST_F(Logins, MemoryIsTakenForWhatArrives) {
+TEST_F(Logins, MemoryIsAllocatedOnlyForReceivedBytes) {
     const auto mappedPages = [] {
         long pages = 0;
         std::ifstream("/proc/self/statm") >> pages;
@@ -331,7 +331,7 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
     EXPECT_EQ(user.Receive(), TRawPeer::Closed);
 }
 
-TEST_F(Logins, AnEngineWithItsOwnSignatureAlsoTakesTheDefault) {
+TEST_F(Logins, AServerWithItsOwnSignatureAlsoAcceptsTheDefaultOne) {
     TTestServer server([](TKarteiEngineManager& engine) { engine.Signature = "eigene"; });
     TRawPeer peer(server);
     server.ClientEngine.Signature = "eigene"; // needed to read the reply

@@ -87,7 +87,7 @@ TEST_F(Server, RightsAreFixedWhenADatabaseOpens) {
               KARTEI_REMOTENOTAUTH);
 }
 
-TEST_F(Server, HandlesAreTheSessionsOwnAndGoWithTheirObjects) {
+TEST_F(Server, AHandleIsValidOnlyInItsSessionAndUntilItIsFreed) {
     TKarteiRemoteSession& remote = Remote();
     const auto table = remote.Ask<TRemoteTable>(OpenTable, "WK");
     const auto refused = [](TKarteiRemoteSession& who, TKarteiRequestCode code, int handle) {
@@ -102,7 +102,7 @@ TEST_F(Server, HandlesAreTheSessionsOwnAndGoWithTheirObjects) {
     EXPECT_EQ(remote.Ask<TRemoteTable>(OpenTable, "WK").Cursor, table.Cursor);
 }
 
-TEST_F(Server, ServesFewRequestsWhileItWaitsForAnAnswer) {
+TEST_F(Server, RefusesMostRequestsWhileACallbackIsUnanswered) {
     TRawPeer peer(S);
     ASSERT_EQ(peer.Open(), 0);
     for (const TKarteiCallbackType type : {cbPassword, cbFilter}) {
@@ -283,7 +283,7 @@ TEST_F(Server, GivesUpTheLocksOfALostClient) {
     EXPECT_EQ(other.TotalRecordCount(), 3);
 }
 
-TEST(ServerEvents, FollowASession) {
+TEST(ServerEvents, ReportEachStepOfASession) {
     std::mutex section;
     std::vector<std::string> seen;
     const auto note = [&](const std::string& what, const std::shared_ptr<void>& data = {}) {
@@ -392,7 +392,7 @@ TEST_F(Server, StopsWithClientsThatDoNotReadOrAnswer) {
         EXPECT_EQ(peer->Receive(), TRawPeer::Closed);
 }
 
-TEST_F(Server, TwoHundredClientsAtOnce) {
+TEST_F(Server, ServesTwoHundredClientsAtOnce) {
     const int count = 200;
     std::latch allIn(count);
     std::vector<std::jthread> clients;

@@ -42,7 +42,7 @@ std::string ErrorOf(const std::function<void()>& call) {
 
 } // namespace
 
-TEST_F(Sockets, Failures) {
+TEST_F(Sockets, FailedConnectionsReportTheirCause) {
     FListener.Open({.Address = "127.0.0.1"});
     const int port = FListener.Port();
     TKarteiSocketWrapper socket;

@@ -71,7 +71,7 @@ TEST_F(DatabaseManager, KeptTablesStayOpen) {
     EXPECT_FALSE(Database.TableExists("Kat"));
 }
 
-TEST_F(DatabaseManager, IdleTablesGiveWay) {
+TEST_F(DatabaseManager, IdleTablesDoNotPreventExclusiveUse) {
     CreateNumbers(Database, "Kat");
     Session->KeepIdleTables = true;
     Database.CloseTable(Database.OpenTable("Kat", {}));
@@ -90,7 +90,7 @@ TEST_F(DatabaseManager, IdleTablesGiveWay) {
     EXPECT_FALSE(Database.HasOpenTables());
 }
 
-TEST_F(DatabaseManager, NamesOfTables) {
+TEST_F(DatabaseManager, TablesAreListedAndFoundByTheirNames) {
     CreateNumbers(Database, "Kat");
     CreateNumbers(Database, "L\xe4ufer.dat");
     EXPECT_THAT(Database.ListTableNames(), ElementsAre("Kat", "L\xe4ufer"));
@@ -203,7 +203,7 @@ TEST_F(DatabaseManager, OthersSeeAllOfATransactionOrNothing) {
     }
 }
 
-TEST_F(DatabaseManager, OpposedTransactionsTakeTurns) {
+TEST_F(DatabaseManager, TransactionsThatLockTablesInOppositeOrderTakeTurns) {
     CreateNumbers(Database, "Kat");
     CreateNumbers(Database, "Uhr");
     const auto peer = StartPeer();

@@ -69,7 +69,7 @@ TEST(EngineInstance, UnsuitableSettingsAreCorrected) {
     EXPECT_EQ(After(&TSettings::DataExtension, std::string()).DataExtension, ".dat");
 }
 
-TEST(EngineInstance, ThereIsOne) {
+TEST(EngineInstance, ASecondInstanceIsRefused) {
     EXPECT_THROW(GetEngineManager(), EDatabaseError);
     TKarteiEngineInstance engine;
     EXPECT_EQ(&GetEngineManager(), &engine.Handle());

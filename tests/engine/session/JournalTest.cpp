@@ -208,7 +208,7 @@ TEST_F(Journal, UndoingWritesEverythingAgainIfItsFlushHasFailed) {
     EXPECT_TRUE(Tables() == OldFiles);
 }
 
-TEST_F(Journal, TableIsEmptyOrAsItWas) {
+TEST_F(Journal, TableIsEmptyOrUnchangedIfEmptyingIsInterrupted) {
     const std::string oldTeiln = TUser(Folder).Read("Teiln");
     int call = 1, emptied = 0;
     for (bool dies = true; dies; call++) {
@@ -328,7 +328,7 @@ TEST_F(Journal, ReachesNoFileOutsideOfItsFolder) {
     EXPECT_EQ(ContentOfFile(elsewhere / "Brief"), "unchanged");
 }
 
-TEST_F(Journal, NoRecordBlocksTheFolderOrMakesFilesGrow) {
+TEST_F(Journal, ADamagedRecordNeitherBlocksTheFolderNorEnlargesFiles) {
     LeaveUnfinished();
     const TFiles unfinished = Tables();
     const std::string journal = ContentOfFile(Folder + JournalName);

@@ -143,7 +143,7 @@ TEST_F(LockFile, GrantsEveryLockIfItIsReadOnly) {
     EXPECT_EQ(Load(FileName), ThreeTables);
 }
 
-TEST_F(LockFile, ProcessesNumberNewTablesAlike) {
+TEST_F(LockFile, ProcessesGiveANewTableTheSameNumber) {
     TSecondProcess second;
     for (int run = 0; run < 10; run++) {
         const TTempFolder folder;
@@ -180,7 +180,7 @@ TEST_F(LockFile, WaitsWhileAnotherProcessCreatesIt) {
     EXPECT_EQ(opener.Number("Kat"), 1);
 }
 
-TEST_F(LockFile, ProcessesKeepEachOtherOut) {
+TEST_F(LockFile, ConflictingLocksOfTwoProcessesAreRefused) {
     const struct {
         const char *held, *wanted;
         int error;

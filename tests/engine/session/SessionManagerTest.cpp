@@ -5,7 +5,7 @@ using namespace kartei;
 
 class SessionManager : public EngineFixture {};
 
-TEST_F(SessionManager, PrivateDirectory) {
+TEST_F(SessionManager, PrivateDirectoryDefaultsToTheCurrentOne) {
     Session->SetPrivateDirectory("  /tmp/privat ");
     EXPECT_EQ(Session->PrivateDirectory(), "/tmp/privat/");
     Session->SetPrivateDirectory("");
@@ -67,6 +67,6 @@ TEST_F(SessionManager, PasswordsAreKnownByTheirCheckValue) {
     EXPECT_FALSE(Session->CheckForPassword("Geheim"));
 }
 
-TEST_F(SessionManager, NobodyAnswersForAPassword) {
+TEST_F(SessionManager, AskingForAPasswordFailsWithoutAHandler) {
     EXPECT_FALSE(Session->AskForPassword());
 }

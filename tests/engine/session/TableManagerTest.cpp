@@ -90,7 +90,8 @@ TEST_F(TableManager, RecordsAreLockedForOneEditor) {
 }
 
 // 300 failures are more than a byte can count.
-TEST_F(TableManager, LockAttemptsEnd) { // 300 failed attempts are more than a byte can count.
+TEST_F(TableManager,
+       LockingGivesUpAfterItsRetries) { // 300 failed attempts are more than a byte can count.
     TKarteiTableManager& table = Open();
     Peer("lock semaphore", {"Kat", "1024"});
     Session->LockRetries = 300;
@@ -104,7 +105,7 @@ TEST_F(TableManager, LockAttemptsEnd) { // 300 failed attempts are more than a b
 
 // If a transaction changes many records, it soon locks all of them with a few locks, except those
 // that others are editing.
-TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
+TEST_F(TableManager, ATransactionReplacesManyRecordLocksByAFewLocks) {
     TKarteiTableManager& table = Open();
     Peer("lock record", {"Kat", "500"});
     table.LockRecord(700); // a user who is still typing after the transaction

@@ -25,7 +25,7 @@ protected:
     TUser User{Folder / ""};
 };
 
-TEST_F(Silence, IsWaitedForOnceAndNoCallHangs) {
+TEST_F(Silence, OnlyTheFirstCallWaitsForASilentFolder) {
     const auto put = [&] { return EngineErrorOf([&] { User.Put("Teiln", 1, "away", 10); }); };
     std::this_thread::sleep_for(TFolderAnswer::RecentTime);
     int calls = 0;

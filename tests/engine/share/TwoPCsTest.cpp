@@ -61,7 +61,7 @@ TEST_P(TwoPCs, LocksOutlastAnotherUserOfTheSamePC) {
     EXPECT_EQ(EngineErrorOf([&] { Other.Closed("Teiln").DeleteTable(); }), KARTEI_OSEACCES);
 }
 
-TEST_P(TwoPCs, OpenTableIsLeftAlone) {
+TEST_P(TwoPCs, AnOpenTableCannotBeDeletedRenamedOrOpenedExclusively) {
     One.Open("Teiln");
     EXPECT_EQ(EngineErrorOf([&] { Other.Open("Teiln", true); }), KARTEI_OSEACCES);
     EXPECT_EQ(EngineErrorOf([&] { Other.Closed("Teiln").DeleteTable(); }), KARTEI_OSEACCES);
@@ -75,7 +75,7 @@ TEST_P(TwoPCs, OpenTableIsLeftAlone) {
 }
 
 // The other PC has just looked up every name, and its system caches the results.
-TEST_P(TwoPCs, TablesComeAndGo) {
+TEST_P(TwoPCs, EachSeesWhenTheOtherCreatesRenamesOrDeletesATable) {
     for (int round = 0; round < 2; round++) {
         SCOPED_TRACE(round);
         One.Engine.TempTablesInDatabase = round == 0;
@@ -108,7 +108,7 @@ TEST_P(TwoPCs, TablesComeAndGo) {
 INSTANTIATE_TEST_SUITE_P(, TwoPCs, testing::Bool());
 
 // The last user of the folder deletes the journal, and the next one creates it again.
-TEST(TwoPCsInTurns, HaveOneJournal) {
+TEST(TwoPCsInTurns, UseTheSameJournalAfterItWasCreatedAgain) {
     const TSharedFolder folder;
     TUser(folder.A).Create("Teiln", 0);
     for (int nr = 1; nr <= 6; nr++) {

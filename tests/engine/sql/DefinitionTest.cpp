@@ -186,7 +186,7 @@ TEST_F(SqlDefinition, MistakesAboutColumnsShowWhenPreparing) {
     }
 }
 
-TEST_F(SqlDefinition, ExecutionStartsFromTheTableAsItIsThen) {
+TEST_F(SqlDefinition, PreparedStatementsUseTheTableAsItIsWhenExecuted) {
     CreateRunners();
     TestStatement alter(Database(), "ALTER TABLE t ADD Leg INT AT 1");
     TestStatement index(Database(), "CREATE INDEX i ON t (Club)");

@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(SqlMaintenance, AMissingTableIsAnErrorUnlessItMayBeMissing) {
+TEST_F(SqlMaintenance, AMissingTableIsAnErrorWithoutIfExists) {
     const std::pair<std::string, std::string> cases[] = {{"EMPTY", ""},
                                                          {"OPTIMIZE", ""},
                                                          {"VERIFY", ""},

@@ -11,7 +11,7 @@ using testing::HasSubstr;
 
 class SqlStatement : public SqlFixture {};
 
-TEST_F(SqlStatement, TellsWhatItIsAndReportsToTheTrigger) {
+TEST_F(SqlStatement, KnowsItsTypeAndTableAndReportsRowsToTheTrigger) {
     CreateRunners();
     std::vector<std::tuple<int, std::string, int>> reported;
     FDatabase.Engine.Events.OnSQLTrigger = [&](TKarteiDatabaseManager&, int type,
@@ -92,7 +92,7 @@ TEST(ParamRecord, ReadsNothingOutsideOfItself) {
               KARTEI_RECTOOBIG);
 }
 
-TEST_F(SqlStatement, ThePlanFramesTheStatement) {
+TEST_F(SqlStatement, ThePlanShowsTheStatementAndItsAffectedRows) {
     CreateRunners();
     TestStatement statement(Database(), "EMPTY\nTABLE t \r\n");
     statement->ExecuteStatement({}, true);
@@ -140,7 +140,7 @@ TEST_F(SqlStatement, ReachesTablesInOtherFoldersAndInMemory) {
     EXPECT_THAT(memory.ListTableNames(), ElementsAre("d"));
 }
 
-TEST_F(SqlStatement, GoesWithItsDatabase) {
+TEST_F(SqlStatement, IsClosedTogetherWithItsDatabase) {
     TKarteiSessionManager& session = FDatabase.Engine.StartSession();
     TKarteiDatabaseManager& database = session.OpenDatabase("A", FOther / "", false, false);
     CreateStatementManager(database).PrepareStatement("DROP TABLE t");
@@ -196,7 +196,7 @@ TEST_F(SqlStatement, ALimitedTransactionLeavesOtherTablesOut) {
     EXPECT_EQ(Rows("u"), "1");
 }
 
-TEST_F(SqlStatement, WorkOnAWholeTableCommitsFirst) {
+TEST_F(SqlStatement, StatementsOnAWholeTableCommitTheTransactionFirst) {
     Run("CREATE TABLE t (a INT)");
     for (const char* sql : {"CREATE INDEX i ON t (a)", "DROP INDEX IF EXISTS t.i",
                             "ALTER TABLE t DESCRIPTION 'x'", "OPTIMIZE TABLE t", "EMPTY TABLE t"}) {

@@ -5,7 +5,7 @@
 
 using namespace kartei;
 
-TEST(BlobFile, BlocksHoldTheirPartAndNoMore) {
+TEST(BlobFile, ABlockRefusesDataBeyondItsSize) {
     TableFiles table;
     table.AddField("Bild", dtBlob);
     table.Create(false, 1024, 64);

@@ -133,7 +133,7 @@ TEST(BufferedFile, ReadsNeighboursWithOneRead) {
     EXPECT_THAT(file.TakeLog(), ElementsAre("10-13", "28-30", "1-3", "18-25"));
 }
 
-TEST(BufferedFile, ReadsOverTheFirstCachedBlock) {
+TEST(BufferedFile, ReadsAheadPastACachedBlock) {
     FakeFile file(30);
     file.Get(14);
     file.Set(15, 1500);
@@ -169,7 +169,7 @@ TEST(BufferedFile, RefusesBlocksThatCannotBeThere) {
 
 // The file ends within the blocks that are read ahead. The existing blocks can be used, under their
 // own numbers.
-TEST(BufferedFile, ShortReadsKeepTheirNumbers) {
+TEST(BufferedFile, BlocksOfAShortReadKeepTheirNumbers) {
     FakeFile file(10);
     file.Stored.resize(6);
     EXPECT_EQ(file.Get(4, dirForward), 4u);
@@ -251,7 +251,7 @@ TEST(BufferedFile, StartsOverWhenOthersChangedTheTable) {
 }
 
 // Does random work on the file and on a plain array. Writes may fail, but no change may be lost.
-TEST(BufferedFile, HasTheContentOfAPlainArray) {
+TEST(BufferedFile, LosesNoChangeDuringRandomWorkAndFailedWrites) {
     for (unsigned seed = 0; seed < 60; seed++) {
         std::mt19937 random(seed);
         const auto below = [&](int n) { return static_cast<int>(random() % n); };

@@ -49,7 +49,7 @@ TEST(DataFile, CopiesNoHeaderAsARecord) {
         EXPECT_FALSE(table.Data.CopyRecordIfCached(number, record.data()));
 }
 
-TEST(DataFile, CountsOn) {
+TEST(DataFile, RecordIDsStartAgainAfterTheHighestOne) {
     TableFiles table;
     table.AddField("Nr", dtInteger);
     table.Create();

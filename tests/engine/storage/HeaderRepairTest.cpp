@@ -184,7 +184,7 @@ TEST_F(HeaderRepair, RepairsIndexes) {
     }
 }
 
-TEST_F(HeaderRepair, ReportsPointersToPages) {
+TEST_F(HeaderRepair, ReportsInvalidPointersToPages) {
     Damage<std::int32_t>(Files.Index, 25, 2);
     Damage<std::int32_t>(Files.Index, 34 + 4, -5);
     Files.Open();

@@ -44,7 +44,7 @@ TEST_F(IndexFile, RefusesIndexesThatCannotBe) {
     EXPECT_EQ(ErrorOfAdding(Index("I31")), KARTEI_INDEXLIMIT);
 }
 
-TEST_F(IndexFile, HasOnePrimaryIndexOfItsOwn) {
+TEST_F(IndexFile, ADefinedPrimaryIndexReplacesTheAutomaticOne) {
     EXPECT_TRUE(Files.Index.AutoPrimaryIndex());
     Files.Index.AddPrimaryIndex(Index("Name zählt nicht"));
     EXPECT_FALSE(Files.Index.AutoPrimaryIndex());

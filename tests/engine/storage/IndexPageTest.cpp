@@ -50,7 +50,7 @@ std::string Key(std::initializer_list<int> bytes) {
 
 } // namespace
 
-TEST_F(IndexPage, PacksKeysWithoutWhatTheyShare) {
+TEST_F(IndexPage, CompressesSharedAndTrailingBytesOfKeys) {
     const std::string a = Key({0, 1, 2, 3, 0, 0, 0, 0});
     const std::string b = Key({0, 1, 2, 7, 0, 0, 0, 0});
     const std::string c = Key({0, 1, 2, 3, 0, 0, 0, 5});
@@ -100,7 +100,7 @@ TEST_F(IndexPage, HoldsAsManyKeysAsFit) {
 
 // After random insertions and deletions, the page in the file must have the same content as the one
 // in memory. The size that is updated with each change must be correct.
-TEST_F(IndexPage, ComesBackAsItWas) {
+TEST_F(IndexPage, IsReadBackFromTheFileUnchanged) {
     std::mt19937 random(7);
     for (int run = 0; run < 200; run++) {
         const bool unique = run % 2 == 0;
@@ -157,7 +157,7 @@ TEST_F(IndexPage, ComesBackAsItWas) {
     }
 }
 
-TEST_F(IndexPage, CountsTheKeysBelow) {
+TEST_F(IndexPage, StoresTheKeyCountsOfLowerPages) {
     for (const bool noStatistics : {false, true}) {
         const auto page = Page(5, true, icFull, ptRoot, noStatistics);
         for (int n = 1; n <= 3; n++) {

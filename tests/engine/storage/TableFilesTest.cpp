@@ -122,7 +122,7 @@ void ExpectSameBytes(TBytes found, const TBytes& expected) {
 
 } // namespace
 
-TEST(TableFiles, HaveTheLayoutOfAllTables) {
+TEST(TableFiles, MatchTheTableFormatByteForByte) {
     for (const bool encrypted : {false, true}) {
         TableFiles table;
         WriteSmallTable(table, encrypted);
@@ -185,7 +185,7 @@ TEST(TableFiles, RefuseOtherVersionsAndSignatures) {
     }
 }
 
-TEST(TableFiles, OtherSignaturesOpenFilesOfTheDefaultOne) {
+TEST(TableFiles, WithTheDefaultSignatureOpenInEveryEngine) {
     TableFiles table;
     WriteSmallTable(table, false);
     table.Engine.Signature = "Anderes Programm";

@@ -65,7 +65,7 @@ struct TTwin {
 
 } // namespace
 
-TEST(Bitmap, StaysWithinItsNumbers) {
+TEST(Bitmap, SetsNoBitsBeyondItsSize) {
     TKarteiBitmap bitmap(40);
     bitmap.NotBits();
     EXPECT_EQ(bitmap.TotalBitsSet(), 40);
@@ -91,7 +91,7 @@ TEST(SparseBitmap, IgnoresNumbersOutside) {
     EXPECT_FALSE(bitmap.PriorBitSet(value));
 }
 
-TEST(SparseBitmap, CountsOnOverItsNumbers) {
+TEST(SparseBitmap, MovesAcrossSetBitsUntilTheCountIsReached) {
     TKarteiSparseBitmap bitmap(100);
     for (const int value : {12, 15, 40, 41}) bitmap.SetBit(value);
     int value = 10, count = 5;
@@ -118,7 +118,7 @@ TEST(SparseBitmap, HighestNumber) {
     EXPECT_EQ(value, 1);
 }
 
-TEST(SparseBitmap, RandomOperationsAgainstASet) {
+TEST(SparseBitmap, EqualsAPlainSetAfterRandomOperations) {
     std::minstd_rand random(2024);
     TTwin twin(140'000), other(70'000);
     const auto number = [&] {

@@ -21,7 +21,7 @@ std::string ErrorOf(const TKarteiBytes& stream) {
 
 } // namespace
 
-TEST(Compression, ThereAndBack) {
+TEST(Compression, DecompressingRestoresTheBytes) {
     TKarteiBytes noise(300'000);
     std::minstd_rand random;
     for (std::uint8_t& byte : noise) byte = static_cast<std::uint8_t>(random() >> 8);

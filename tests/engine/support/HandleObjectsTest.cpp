@@ -18,7 +18,7 @@ struct TThing : TKarteiHandleObject {
 
 } // namespace
 
-TEST(HandleObjects, LowestFreeHandle) {
+TEST(HandleObjects, NewObjectsGetTheLowestFreeHandle) {
     {
         TKarteiHandleObjects<TThing> table(64);
         for (int i = 1; i <= 64; ++i) {
@@ -41,7 +41,7 @@ TEST(HandleObjects, LowestFreeHandle) {
     EXPECT_EQ(living, 0);
 }
 
-TEST(HandleObjects, OneHolderOfAnObject) {
+TEST(HandleObjects, AnObjectCanBeLockedOnlyOnce) {
     TKarteiHandleObjects<TThing> table(16);
     const int handle = table.AddObject(std::make_unique<TThing>()).Handle();
     EXPECT_TRUE(table.LockObject(handle, 1));

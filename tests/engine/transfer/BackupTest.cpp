@@ -117,7 +117,7 @@ TEST_F(Backup, OthersReadMeanwhileButTheirTableIsNotRestored) {
     EXPECT_EQ(other.NameOf("Kat", 1), "Neustadt");
 }
 
-TEST_F(Backup, FailedOneLeavesTheOlderOne) {
+TEST_F(Backup, AFailedBackupKeepsTheOlderBackup) {
     ASSERT_TRUE(Save(0, {"Kat"}));
     const auto before = FilesOfFolder(FBackups / "");
     EXPECT_FALSE(Save(0, {"Teiln", "Fehlt"}));
@@ -194,7 +194,7 @@ const TPeerAction commitAction("dieInCommit", [](const TPeerArguments& arguments
     return "done";
 });
 
-TEST_F(Backup, HoldsNothingOfACommitThatDied) {
+TEST_F(Backup, HoldsNothingOfAnInterruptedCommit) {
     const std::string before = FUser.ReadBoth(); // the tables stay open
     const std::string data = ContentOfFile(FFolder / "Teiln.dat");
     EXPECT_ANY_THROW(TSecondProcess().Call("dieInCommit", {FFolder / ""}));

@@ -58,7 +58,7 @@ TEST(FormattedTexts, WritesByPattern) {
     EXPECT_EQ(TimeToStrWithFormat(moment + 0.75, "hh-n am/pm"), "06-5 pm");
 }
 
-TEST(FormattedTexts, PointIsNoDecimalCharBesideAComma) {
+TEST(FormattedTexts, PointIsRefusedIfTheDecimalCharIsAComma) {
     EXPECT_EQ(StrToFloatWithDecimalChar("12,5", ','), 12.5);
     EXPECT_THROW(StrToCurrWithDecimalChar("1.250", ','), EConvertError);
 }

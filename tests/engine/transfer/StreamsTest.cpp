@@ -34,7 +34,7 @@ TEST_F(Streams, EveryTypeComesBack) {
     EXPECT_EQ(Export(copy), AllValues);
 }
 
-TEST_F(Streams, FitOtherFieldsAndAreRefusedWhereTheyAreCut) {
+TEST_F(Streams, AreConvertedToOtherFieldTypesButRefusedIfTruncated) {
     const TKarteiBytes stream = SavedRunners();
     const std::tuple<int, int, const char*> targets[] = {
         {30, dtLargeInt, ",7,\"Altdorf\"\r\n,8,\"Berg\"\r\n"},
@@ -86,7 +86,7 @@ TEST_F(Streams, RecordThatTheTableRefusesIsNamed) {
     EXPECT_EQ(PlaceOfError([&] { LoadFromStream(cursor, SavedRunners()); }), "2:0 ");
 }
 
-TEST_F(Streams, OldOnesHaveShortSizesAndNoHashes) {
+TEST_F(Streams, TheOldFormatWithoutHashesIsStillRead) {
     TKarteiCursor& cursor = Make("Ziel", TestTable().Field("Nr", dtInteger));
     TKarteiBytes stream = SaveToStream(cursor);
     stream.resize(FieldCountAt);

@@ -42,7 +42,7 @@ TEST_F(TextFiles, ReadsQuotesBlanksEmptyColumnsAndHeaders) {
               "1:2 No fields specified in import data");
 }
 
-TEST_F(TextFiles, BadLineNamesItsPlaceAndKeepsThoseBefore) {
+TEST_F(TextFiles, AnErrorNamesItsPlaceAndKeepsTheLinesBefore) {
     const std::pair<std::string, std::string> cases[] = {
         {"2,'abc\r\n", "2:3 Expected ' but instead found 'ab"},
         {"2,\"", "2:3 Expected \" but instead found "},

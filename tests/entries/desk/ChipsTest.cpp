@@ -236,7 +236,7 @@ TEST_F(Chips, AYearTypedAfterACardIsNotACardNumber) {
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
 }
 
-TEST_F(Chips, CardsFillBothColumns) {
+TEST_F(Chips, EachRunnerGetsTwoCardsIfBothColumnsAreVisible) {
     wk.Set("TeilnSt", 2, {{"ChipNr", 21}, {"ChipNrBck", 22}});
     Open();
     window->tvTeilnSt->Column("ChipNrBck").SetVisible(true);

@@ -52,7 +52,7 @@ protected:
     int H21;
 };
 
-TEST_F(Morning, ClubsOweWhatTheyGet) {
+TEST_F(Morning, ChangesAtTheDeskUpdateFeesAndPayments) {
     const auto toD21 = [this] { Type("KatNr", "D", "Enter"); };
     const auto rentsCard = [this] { TypeRunner("MietChip", "Space"); };
     const struct {

@@ -405,7 +405,7 @@ TEST_F(EntryImport, RejectsColumnsInAnotherOrder) {
     }
 }
 
-TEST_F(EntryImport, FindsTheClassByItsOnlyNameInXML) {
+TEST_F(EntryImport, XMLClassesWithoutAShortNameAreFoundByTheirName) {
     Import(XML(List3("<TeamEntry><Class><Name>H21</Name></Class></TeamEntry>")));
     EXPECT_THAT(Protokoll(), Contains("Staffeln|1|0|0"));
 }
@@ -677,7 +677,7 @@ TEST_F(EntryImport, MissingColumnsChangeNothing) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[0], "A|11");
 }
 
-TEST_F(EntryImport, AnotherClassHasAnotherFee) {
+TEST_F(EntryImport, ATeamGetsTheFeeOfItsNewClassUnlessTheDeskHasSetAnother) {
     WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}, {"Startgeld", 9}});
     Import(Lines(Line({{2, "1"}}) + Line({{2, "2"}})));
     WK.Set("Teiln", 2, {{"IstStartgeld", 5}});
@@ -712,7 +712,7 @@ TEST_F(EntryImport, AClubKeepsFieldsThatTheFileLacks) {
     EXPECT_THAT(clubs(), ElementsAre("4||Zürich|SUI||"));
 }
 
-TEST_F(EntryImport, MatchesClubs) {
+TEST_F(EntryImport, FindsClubsByNumberOrNameOrAddsThem) {
     const QString refused = "Verein (Ort/Abk) doppelt/fehlt";
     const struct {
         QByteArray Nr, Abk, Ort;
@@ -787,7 +787,7 @@ TEST_F(EntryImport, MapsStayWithTheStartNumber) {
     EXPECT_EQ(WK.Value("TeilnSt", 3, "Var"), "A");
 }
 
-TEST_F(EntryImport, ATakenVacantPlaceIsNoLongerPlanned) {
+TEST_F(EntryImport, ATakenVacantPlaceIsNoLongerCountedAsVacant) {
     WK.Set("Kat", 1, {{"Vakant", 1}});
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 7}, {"ClubNr", 0}});
@@ -841,7 +841,7 @@ TEST_F(EntryImport, TeamsThatSwapClassesSwapMaps) {
     EXPECT_EQ(WK.Value("TeilnSt", 2, "Var"), "A");
 }
 
-TEST_F(EntryImport, TeamWithResultsThatChangesItsClassIsNamedWithBothStarts) {
+TEST_F(EntryImport, ProtocolShowsBothStartsIfATeamWithResultsChangesItsClass) {
     WK.Set("Kat", 1, {{"StartZ1", 0}});
     WK.Add("Kat", {{"KatKurz", "D21"},
                    {"AnzL", 2},

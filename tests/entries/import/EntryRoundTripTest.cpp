@@ -78,7 +78,7 @@ TEST_F(EntryRoundTrip, SwappedRunnersGetTheCardsOfTheList) {
 }
 
 // Only the short name of the class changes in the list.
-TEST_F(EntryRoundTrip, AChangedShortNameChangesTheClass) {
+TEST_F(EntryRoundTrip, AChangedClassShortNameMovesTheTeamToThatClass) {
     const QByteArray lines = ReadWholeFile(ExportTeams());
     Run<TQVRptMldImportForm>(
         Settings(2010015, CSV(QByteArray(lines).replace("\"D21\"", "\"H70\"")), "QV0001_V12"));

@@ -30,7 +30,7 @@ protected:
     static constexpr int Code = 2180001;
 };
 
-TEST_F(FinImport, ReadsBlocks) {
+TEST_F(FinImport, ReadsEachBlockOfLinesAsATeamWithItsRunners) {
     Import("Sarja,Nro,Seura,Joukkue\n====\n"
            "d21,0,H\xe4meen Rasti; OK,1,,,\nAnna Maria Virtanen,77\nM\xe4kel\xe4; J,0\nLiika "
            "Juoksija,5\n"
@@ -66,7 +66,7 @@ TEST_F(FinImport, AFileWithoutTeamsDeletesNothing) {
     EXPECT_EQ(WK.Count("Club"), 3);
 }
 
-TEST_F(FinImport, DialogChecksTheFirstLines) {
+TEST_F(FinImport, DialogRejectsAFileWithWrongFirstLines) {
     Settings(Code, CSV("1\n2\n3\n4\n5\n===\n")).WriteToIni();
     const TFormPtr dialog(CreateForm<TQVMldImportFinForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {

@@ -142,7 +142,7 @@ QMap<QString, QString> CardsOf(const QString& team) { // "501*", by first name
 } // namespace
 
 // Combines each change of the desk with each change of the list, in a team of its own.
-TEST_F(ListAndDesk, RunnersKeepTheirCardsWhateverBothHaveChanged) {
+TEST_F(ListAndDesk, RunnersKeepTheirCardsWhateverListAndDeskHaveChanged) {
     const Competition::TValues rented{{"ChipNr", 900}, {"MietChip", true}};
     const Competition::TValues nina{{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}};
     const std::vector<std::pair<QString, std::function<void(int team)>>> desk{
@@ -398,7 +398,7 @@ TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdIdentifiesNobody) {
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
 }
 
-TEST_F(ListAndDesk, AMarriedRunnerIsNotReplacedByARelative) {
+TEST_F(ListAndDesk, ARelativeEnteredAtTheDeskStaysWhenTheListRenamesTheRunner) {
     Import({{.Runners = {{"Baer", "Mia", 501}}}});
     SetRunner("Mia", {{"Vorname", "Carla"}});
     Import({{.Runners = {{"Baer-Kern", "Mia", 501}}}});
@@ -411,7 +411,7 @@ TEST_F(ListAndDesk, ANamesakeDoesNotGetTheFormerRunnersCard) {
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
-TEST_F(ListAndDesk, ANewRunnerDoesNotGetTheFormerFirstName) {
+TEST_F(ListAndDesk, ANewRunnerDoesNotGetTheFormerRunnersFirstName) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
     EXPECT_THAT(Records("TeilnSt", {"Name", "Vorname", "ChipNr"}), Contains("TBA||"));
@@ -433,7 +433,7 @@ TEST_F(ListAndDesk, NamesakesInATeamKeepTheirLegs) {
 }
 
 // The fourth runner is a substitute, or the class has too few legs.
-TEST_F(ListAndDesk, ARunnerWithoutALegIsAddedLater) {
+TEST_F(ListAndDesk, ARunnerWithoutALegIsAddedWhenTheClassGetsOne) {
     std::vector<TPerson> runners = Runners;
     runners.push_back({"Ersatz", "Erna", 509});
     Import({{.Runners = runners}});
@@ -531,7 +531,7 @@ TEST_F(ListAndDesk, ATeamWithANewDesignationIsRecognisedByItsId) {
 }
 
 // The list had only a captain or "Läufer 1".
-TEST_F(ListAndDesk, ATeamIsRecognisedAfterAllItsNamesWereReplaced) {
+TEST_F(ListAndDesk, ATeamIsRecognisedAfterAllItsRunnersWereReplaced) {
     TEntry altdorf{.Runners = {{"Kern", "Kai"}}};
     Import({altdorf, {.Id = 3, .Club = "Cham"}});
     SetRunner("Kai", {{"Name", "Graf"}, {"Vorname", "Gil"}});
@@ -646,7 +646,7 @@ TEST_F(ListAndDesk, TeamsMissingInTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
-TEST_F(ListAndDesk, AReusedIdBelongsToATeamInTheList) {
+TEST_F(ListAndDesk, TeamsWithReusedIdsAreNotReportedAsMissing) {
     const TEntry gone{.Id = 1, .Bez = "2"};
     TEntry altdorf{.Id = 2, .Bez = "1", .Runners = Runners}, cham{.Id = 3, .Club = "Cham"};
     Import({gone, altdorf, cham});

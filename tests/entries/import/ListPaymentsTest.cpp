@@ -108,7 +108,7 @@ TEST_F(ListPayments, AFullPaymentMarksTheTeamAndNoListRemovesTheMark) {
 }
 
 // A payment stored for the club may be the first part of the team's payment.
-TEST_F(ListPayments, NewMarksAndRaisedFeesOfMarkedTeamsAreNamed) {
+TEST_F(ListPayments, ProtocolNamesNewlyPaidTeamsAndPaidTeamsWithRaisedFees) {
     Import(Entry(1, "D21", 15));
     WK.Set("Club", 1, {{"SG1", 15}});
     Import(Entry(1, "D21", 30));
@@ -174,7 +174,7 @@ TEST_F(ListPayments, ATeamThatHasPaidTheFeeIsMarkedDespiteARentedCard) {
     EXPECT_EQ(Account(1), "39 39 X");
 }
 
-TEST_F(ListPayments, APartialPaymentIsNotTheFee) {
+TEST_F(ListPayments, APaymentDoesNotChangeTheFee) {
     WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
     for (const auto& [paid, accounts] :
          {std::pair(0, "36 0, 0 0"), {10, "36 0, 0 0 X"}, {36, "36 36 X, 0 0 X"}}) {

@@ -252,7 +252,7 @@ TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListDeletes) {
 }
 
 // The question is repeated only if another PC has changed data that the import would replace.
-TEST_F(TeamFinding, TheQuestionIsRepeatedIfItHasChanged) {
+TEST_F(TeamFinding, TheQuestionIsRepeatedIfDataToBeReplacedHaveChanged) {
     const auto ask = [this](const std::function<void()>& meanwhile) {
         for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", {}}});
         WK.Set("Teiln", 1, {{"StartNr", 11}});
@@ -282,7 +282,7 @@ TEST_F(TeamFinding, TheQuestionIsRepeatedIfItHasChanged) {
 }
 
 // To count the changes, the import is run and rolled back.
-TEST_F(TeamFinding, AQuestionChangesNoFile) {
+TEST_F(TeamFinding, DecliningTheImportChangesNoFile) {
     WK.Set("TeilnSt", 1, {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
     const auto files = [this] {
         std::map<QString, QByteArray> contents;

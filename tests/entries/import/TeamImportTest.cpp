@@ -55,7 +55,7 @@ protected:
     static constexpr int Code = 7040001;
 };
 
-TEST_F(TeamImport, ResultsAreTheSameInAnEmptyCompetition) {
+TEST_F(TeamImport, ImportingIntoAnEmptyCompetitionRestoresAllResults) {
     AddTeams(R"(
         Elite AnzL=3 StartZ1=5 NotStartZ13=60
             Altdorf 30 58 95 GutZeit=1:30
@@ -86,7 +86,7 @@ TEST_F(TeamImport, ResultsAreTheSameInAnEmptyCompetition) {
     EXPECT_THAT(TTextReader(ExportTeams()).ReadLines(), testing::ElementsAreArray(before));
 }
 
-TEST_F(TeamImport, NamesReplacedResults) {
+TEST_F(TeamImport, ReportsReplacedResults) {
     AddTeams("Elite AnzL=2 NotStartZ12=60\n Altdorf -/1 90\n Bern 31 70");
     const QString file = ExportTeams();
     Import(file, iaAddUpdate, false);
@@ -104,7 +104,7 @@ TEST_F(TeamImport, NamesReplacedResults) {
 }
 
 // His former finish is still stored.
-TEST_F(TeamImport, ARunnerWhoDidNotStartInTheFileStartsNobody) {
+TEST_F(TeamImport, ARunnerWhoDidNotStartGivesTheNextNoStartTime) {
     AddTeams("Elite AnzL=2\n Altdorf -/1 90");
     const QString file = ExportTeams();
     for (const auto& [field, time] : {std::pair("Ziel1", "30"), {"Start2", "30"}}) {
@@ -115,7 +115,7 @@ TEST_F(TeamImport, ARunnerWhoDidNotStartInTheFileStartsNobody) {
     EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine);
 }
 
-TEST_F(TeamImport, ReportsTotalsWithoutTheRestart) {
+TEST_F(TeamImport, ReportsDifferingTotalsIfANewClassHasNoRestart) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100");
     const QString file = ExportTeams();
     Import(file, iaNeu, false);
@@ -125,7 +125,7 @@ TEST_F(TeamImport, ReportsTotalsWithoutTheRestart) {
     EXPECT_THAT(Reasons(), ElementsAre("Gesamtzeit weicht von der Datei ab"));
 }
 
-TEST_F(TeamImport, NamesReplacedStartsAndCredits) {
+TEST_F(TeamImport, ReportsReplacedStartsAndCredits) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100 GutZeit=1");
     const QString file = ExportTeams();
     WK.Set("Teiln", 4, {{"Start2", RaceTime("102")}, {"GutZeit", RaceTime("2")}});
@@ -204,7 +204,7 @@ TEST_F(TeamImport, TeamsOfANewClassChangeNoOthers) {
     EXPECT_THAT(Reasons(), testing::Contains("Unter dieser Nummer ist eine andere Staffel"));
 }
 
-TEST_F(TeamImport, TeamWithResultsThatChangesItsClassIsNamedWithBothStarts) {
+TEST_F(TeamImport, ProtocolShowsBothStartsIfATeamWithResultsChangesItsClass) {
     AddTeams(R"(
         Elite AnzL=2 StartZ1=5
             Altdorf 30 58

@@ -31,7 +31,7 @@ protected:
     OutputFolder Out;
 };
 
-TEST_F(EntryLists, ByClassWithAndWithoutRunners) {
+TEST_F(EntryLists, ClassListShowsRunnersOnlyIfSelected) {
     auto* form = Open<TQVRptMldMeldungenKategorienForm>();
     EXPECT_THAT(Texts(ztHeader, 3), ElementsAre("Herren  (2)", "Damen  (1)"));
     EXPECT_THAT(Lines({61, 82, 30, 1, 48, 25, 62}),
@@ -103,7 +103,7 @@ TEST_F(EntryLists, LabelContainsTheWholeTeam) {
     EXPECT_EQ(Label(2).last(), "82=AK_notclass OLG Altdorf 2");
 }
 
-TEST_F(EntryLists, LegExportHasAnAddressForEachRunner) {
+TEST_F(EntryLists, LegExportContainsTheRunnersAddresses) {
     auto* form = Open<TQVRptMldMeldungenKategorienForm>();
     ExportList(*form, form->miExportLegs, TExportTyp::CSV, Out / "legs.csv");
     QStringList places;

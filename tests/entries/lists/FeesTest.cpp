@@ -109,7 +109,7 @@ TEST_F(Fees, ReceiptsAreForTheSelectedClubs) {
 }
 
 // Special fees (30,30) and the payment of Bern (20,00) belong to the clubs.
-TEST_F(Fees, TeamsOweTheOtherFees) {
+TEST_F(Fees, TeamsOweOnlyEntryFeesAndCardRentals) {
     Open<TQVRptMldStartgeldTeilnehmerForm>();
     EXPECT_THAT(Amounts({82, 17, 62}).mid(2),
                 ElementsAre("Bern 1|30,10|", "Startgeld|85,75|", "3 x Leihgebuehr fuer Chips|6,30|",
@@ -121,7 +121,7 @@ TEST_F(Fees, TeamsOweTheOtherFees) {
     EXPECT_EQ(csv[1].join('|'), "|12|OLG Altdorf 1|Herren|30,10|X|4,20");
 }
 
-TEST_F(Fees, BlankReceipts) {
+TEST_F(Fees, BlankReceiptsListAllFeesWithAPrice) {
     auto* form = Open<TQVRptMldStartgeldClubsForm>();
     InNextDialog([](TZNForm* dialog) { Press(dialog, "3", "Enter"); });
     Click(form->Quittungen.miQuittungLeer);

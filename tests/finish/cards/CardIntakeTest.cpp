@@ -778,7 +778,7 @@ TEST_F(Uncleared, ACardTestedBeforeAPostponedStartIsNotAFinish) {
 
 // With the late start typed by mistake, the card seems to have been only tested. His finish was
 // taken by hand.
-TEST_F(Uncleared, AMispunchReturnsWithTheRightStart) {
+TEST_F(Uncleared, CorrectingAMistypedStartRestoresTheMispunch) {
     const struct {
         const char *WrongStart, *Card;
         int Leg;
@@ -899,7 +899,7 @@ TEST_F(Intake, AFasterExtraRunnerReplacesTheOneWhoCounts) {
     EXPECT_EQ(withCards.join(", "), "X 30, A1 40");
 }
 
-TEST_F(Intake, AValidRunCountsBeforeOneWithAResultCode) {
+TEST_F(Intake, AValidRunCountsInsteadOfAFasterMispunch) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
     EXPECT_EQ(Read("51 31 33 @30").Xtra, TXtraStatus::DoesNotCount);
@@ -926,7 +926,7 @@ TEST_F(Intake, CorrectingATypingErrorRestoresTheExtraRunner) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
-TEST_F(Intake, RemovingTheCardOfTheOneWhoCountsSelectsTheNext) {
+TEST_F(Intake, RemovingTheCountingRunnersCardLetsTheNextRunnerCount) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
     Read("51 31 32 33 @30");
@@ -951,7 +951,7 @@ TEST_F(Intake, TeamsWithoutAClubAreNotVacant) {
 
 // --- Corrections ---
 
-TEST_F(Intake, CorrectionsRepeatTheCheckAndKeepOtherCodes) {
+TEST_F(Intake, CorrectedPunchesAreCheckedAgainAndOtherResultCodesAreKept) {
     Read("11 31 33 @30");
     const TChipSatz seen = *Db.LocateAndLoadCard(1);
     CorrectCardAndGetRunnerIdNr(Db, seen, {.Stempel = With32()});
@@ -972,7 +972,7 @@ TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
 }
 
 // "Disqu" also results from a missing finish, but only until there is one.
-TEST_F(Intake, AnotherFinishKeepsADisqualification) {
+TEST_F(Intake, CorrectingTheFinishKeepsADisqualification) {
     Read("11 31 33 @30-");
     CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "-/4");

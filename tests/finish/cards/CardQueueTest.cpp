@@ -103,7 +103,7 @@ TEST_F(Queue, CardsWaitInOrderWhileATableIsLocked) {
     EXPECT_EQ(Told.size(), 2);
 }
 
-TEST_F(Queue, ALockedTeamDelaysNoOther) {
+TEST_F(Queue, ALockedTeamDelaysNoOtherTeam) {
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "record"});
     Read("11 31 32 33 @30");
@@ -114,7 +114,7 @@ TEST_F(Queue, ALockedTeamDelaysNoOther) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Queue, AFolderErrorLosesNothing) {
+TEST_F(Queue, AFolderErrorLosesNoCard) {
     Read("21 31 32 33 @31");
     {
         const TFileCalls calls([](const TFileCall& call) {
@@ -173,7 +173,7 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
 }
 
 // A file call to a hanging share takes ten seconds, which each card would add.
-TEST_F(Queue, AfterAHangingCallCardsAreOnlyLogged) {
+TEST_F(Queue, AfterAHangingFileCallTheOtherCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
     EXPECT_TRUE(Cards.MoveToLogAndQueue(cards));
@@ -241,7 +241,7 @@ TEST_F(Queue, TheRunnerIsLoggedLaterIfTheLogIsLocked) {
 }
 
 // After emptying the log, the new card gets the same number as the former one.
-TEST_F(Queue, ACardReadAfterEmptyingTheLogWaits) {
+TEST_F(Queue, ACardReadAfterEmptyingTheLogIsLoggedAsWaiting) {
     Read("11 31 32 33 @30");
     TKarteiTable log;
     Wk.Daten().CheckChipLogDB(0, log);
@@ -253,7 +253,7 @@ TEST_F(Queue, ACardReadAfterEmptyingTheLogWaits) {
 
 class QueueCrash : public Queue, public testing::WithParamInterface<int> {};
 
-TEST_P(QueueCrash, KilledAfterTheLogLeavesNoTeamHalfChanged) {
+TEST_P(QueueCrash, KillingTheProgramAfterLoggingLeavesNoTeamHalfChanged) {
     const std::string settings = AppCfg().AppSettingsVerz.toStdString();
     const std::string change = std::to_string(GetParam());
     Wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});

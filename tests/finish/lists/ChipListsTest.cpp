@@ -61,7 +61,7 @@ TEST_F(ChipLists, MispunchTimesCountFromTheStartOfTheLeg) {
     EXPECT_THAT(Lines(window), Contains("5:00 8:00 9:00 6:00"));
 }
 
-TEST_F(ChipLists, CheckPunchAtBothLimits) {
+TEST_F(ChipLists, CheckPunchesOutsideTheLimitsAreListed) {
     const auto check = [&](const char* runner, int zeit) {
         PutCard(runner, "check=10:00 31=10:50",
                 [=](TChipSatz& card) { card.CheckStempel.CodeZeit = zeit; });

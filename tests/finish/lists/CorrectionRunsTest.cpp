@@ -278,7 +278,7 @@ TEST_F(CorrectionRuns, MarkingRunnersAsNotStartedCanBeUndone) {
 }
 
 // The extra runner who may run again takes over the record of the leg's regular runner.
-TEST_F(CorrectionRuns, TheLegsOwnRunnerIsAlsoReset) {
+TEST_F(CorrectionRuns, TheRegularAndTheExtraRunnerOfALegAreBothReset) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 1}});
     const int xtra = AddXtra(A, 201, "X", 4711);

@@ -157,7 +157,7 @@ TEST_F(MissingRunners, AFinishPunchBeforeTheStartIsNoHandover) {
     EXPECT_EQ(Missing(), "A2 B1");
 }
 
-TEST_F(MissingRunners, TeamsRestartAtTheirOwnTimes) {
+TEST_F(MissingRunners, InAChasingStartOnlyRunnersWhoHaveStartedAreMissing) {
     for (const char* runner : {"A1", "B1"}) ReadAt(runner, 50);
     Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("170")}});
     EXPECT_EQ(Missing(), "A2 B2"); // before the start times are calculated
@@ -208,7 +208,7 @@ TEST_F(MissingRunners, APracticeControlTakenForAFinishRemovesNobody) {
 
 // A2 started after 30 minutes, and there is no other trace of him. He or A3 ran with the card of
 // A3, long before the mass restart.
-TEST_F(MissingRunners, ARunBeforeTheMassRestartMayBeATeammates) {
+TEST_F(MissingRunners, ACardReadBeforeTheMassRestartMayContainATeammatesRun) {
     Wk.Set("Kat", 1, {{"NotStartZ13", RaceTime("150")}});
     Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
     ReadWith("A3", 90, {31, 32, 33}, 8);
@@ -217,7 +217,7 @@ TEST_F(MissingRunners, ARunBeforeTheMassRestartMayBeATeammates) {
     EXPECT_EQ(Missing(), "A2 A3 B1 B3");
 }
 
-TEST_F(MissingRunners, AfterExtraRunnersTheNextOneWaitsForAFinishOrUntilNoneIsLeft) {
+TEST_F(MissingRunners, TheNextRunnerWaitsWhileAnExtraRunnerMayHandOver) {
     AddXtra(A, 101, "X");
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("Teiln", A, {{"NCKen1", 1}});
@@ -438,7 +438,7 @@ TEST_F(FinishCheck, ShowsTheTimeSinceTheStart) {
     EXPECT_THAT(lines, testing::IsSupersetOf({"A2", "A3", "B1 Aufg"}));
 }
 
-TEST_F(FinishCheck, ProtocolAndRunnersWithoutResult) {
+TEST_F(FinishCheck, ListsRunnersWithoutAResultAndShowsTheProtocol) {
     EXPECT_THAT(Lines(Open<TQVRptZielReportsNCForm>()),
                 ElementsAre("+++ keine Teilnehmer ohne Wertung gefunden",
                             "Anzahl ausgewaehlte Teilnehmer: 6/6"));

@@ -326,7 +326,7 @@ TEST_F(ManualEntry, AMissingStartTimeIsReportedWithItsWindow) {
 }
 
 // Marks only runners who can't start without him.
-TEST_F(ManualEntry, ARunnerWhoDidNotStartStopsOnlyThoseWhoWaitForHim) {
+TEST_F(ManualEntry, NAngIsAlsoSetForTeammatesWhoNeedTheRunnersHandover) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
     OpenWith(TTicketMode::None);
     Enter(11, 1, "-", 1); // without a question, as he has no time
@@ -431,7 +431,7 @@ TEST_F(ManualEntry, ATeamLockedByAnotherPCIsNamed) {
     EXPECT_EQ(Legs(1, 2), "30 -");
 }
 
-TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
+TEST_F(ManualEntry, OnALegWithExtraRunnersTheUserSelectsTheRunner) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
     const int namesake = AddXtra(1, 101, "a1"), xaver = AddXtra(1, 102, "Xaver");
     AddXtra(2, 101, "N.N.");

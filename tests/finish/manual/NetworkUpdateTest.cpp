@@ -140,7 +140,7 @@ TEST_F(NetworkUpdate, AMeasuredTimeReplacesAGuessFromACard) {
 }
 
 // B1 also runs for another class in the afternoon. A1 and A2 share a card.
-TEST_F(NetworkUpdate, ACardBelongsToTheRunnerWhoWasOut) {
+TEST_F(NetworkUpdate, ATimeOfASharedCardGoesToTheRunnerWhoWasOut) {
     Wk.Set("Kat", 1, {{"Xtra2", false}});
     Wk.Set("TeilnSt", 2, {{"ChipNr", 501}});
     AddRace(Wk, "M AnzL=1 StartZ1=180\nC - StartNr=3");

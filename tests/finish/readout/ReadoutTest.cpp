@@ -66,7 +66,7 @@ TEST_F(Readout, CardsOfAnEarlierDayAreReportedAndReplacedByTodays) {
     EXPECT_TRUE(Eventually([&] { return Legs(A, 1) == "45"; }));
 }
 
-TEST_F(Readout, TwoTeamsOfThreeLegs) {
+TEST_F(Readout, CardsOfARelayAreStoredLoggedAndShownWithTheirResult) {
     OpenQuietly();
     EXPECT_EQ(Verdict(), "Bereit zum Einlesen");
     Insert("11 31 32 33 @30");
@@ -474,7 +474,7 @@ TEST_F(Readout, ACardReadBeforeItsRunIsReportedAsSuch) {
     EXPECT_THAT(Lines().toStdString(), HasSubstr("neu eingetragen"));
 }
 
-TEST_F(Readout, TheResultOfACardWithManyGapsIsShort) {
+TEST_F(Readout, AResultWithManyMissingControlsIsAbbreviated) {
     TStoredCard card;
     card.NCKen = Wertung::Fehlstempel;
     for (int pNr = 5; pNr <= 24; ++pNr) card.Missing.Add(pNr, 100 + pNr, Zeit::Keine);

@@ -99,7 +99,7 @@ TEST_F(CardInsertion, AnUnknownCardGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
 }
 
-TEST_F(CardInsertion, EnteringTheCardNumberMovesTheRunFromItsReservePlace) {
+TEST_F(CardInsertion, EnteringTheCardNumberMovesTheRunFromTheReserveToTheRunner) {
     const TInsertOptions usual{.Mode = InsertOnly, .KeepsAssignment = true};
     EXPECT_EQ(Insert("99 31 32 33 @30", usual), Reserve + ">7");
     EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), There);
@@ -171,7 +171,7 @@ TEST_F(CardInsertion, ATypedFinishIsKeptIfTheLoggedCardHasNone) {
 }
 
 // As at the reader. But a disqualification stays, since nobody checks each card here.
-TEST_F(CardInsertion, AFirstCardReplacesAMeasuredFinish) {
+TEST_F(CardInsertion, TheFinishOfARunnersFirstCardReplacesAMeasuredFinish) {
     const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
     for (const int startNr : {1, 2}) {
         TFinishLog(Wk.Daten())

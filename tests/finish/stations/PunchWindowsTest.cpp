@@ -64,7 +64,7 @@ TEST_F(PunchWindows, OldFirmwareAndCardReadersAreRejected) {
     EXPECT_EQ(Wk.Count("SIPunch"), 3);
 }
 
-TEST_F(PunchWindows, PunchesCanBeDeletedByStationOrIfUnknown) {
+TEST_F(PunchWindows, PunchesOfAStationOrOfUnknownCardsCanBeDeleted) {
     Read();
     Wk.Add("SIPunch", {{"Boardnumber", 7}, {"ChipNr", 8000013}});
     Click(Window->miRefresh);

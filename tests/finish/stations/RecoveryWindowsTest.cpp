@@ -418,7 +418,7 @@ TEST_F(LogFiles, CardsOfAnotherCompetitionAreNotSelectedAndReplaceNothing) {
     EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 1), "30 60, 32");
 }
 
-TEST_F(LogFiles, AnotherFileMustBeACardLogOfAnyVersion) {
+TEST_F(LogFiles, AFileOfAnyVersionIsAcceptedIfItIsACardLog) {
     const QTemporaryDir stick;
     CreateChipLogDB(stick.path(), "Ziel2");
     TKarteiTable log(stick.path(), "Ziel2");

@@ -44,7 +44,7 @@ TEST_F(StationPunches, TimesFollowTheZeroTime) {
     EXPECT_EQ(punches[1].WKZeit, 55 * Zeit::Minute);
 }
 
-TEST_F(StationPunches, ASharedChipIsThatOfTheFirstRunner) {
+TEST_F(StationPunches, ASharedCardBelongsToItsFirstRunner) {
     Wk.Set("TeilnSt", 6, {{"ChipNr", 8000012}});
     Wk.Set("Teiln", A, {{"Start2", 3000}, {"Ziel1", 3000}, {"Ziel2", 9000}});
     const TChipHolders holders(Wk.Daten());

@@ -173,7 +173,7 @@ private:
 
 } // namespace
 
-TEST(DenseFinish, IsRightAfterFollowingTheProgramsAdvice) {
+TEST(DenseFinish, HasCorrectTimesIfOfficialsFollowTheProgramsAdvice) {
     for (int seed = 1; seed <= std::max(2, qEnvironmentVariableIntValue("QV_GROUPS")); ++seed) {
         SCOPED_TRACE(seed);
         TDenseRace race(static_cast<unsigned>(seed));

@@ -184,7 +184,7 @@ TEST_F(FinishLogRules, AMissingHandoverCausesAWarningButKeepsTheFinish) {
     EXPECT_TRUE(Log.FehlerText(*Log.FindRow(second)).contains("implausible"));
 }
 
-TEST_F(FinishLogRules, AStartEnteredLaterKeepsTheFinishes) {
+TEST_F(FinishLogRules, FinishesAreKeptWhenTheStartTimeIsEnteredLater) {
     Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
     Log.Reload();
     Take(30, 1, 1);
@@ -440,7 +440,7 @@ TEST_F(FinishLogRules, ATypedNumberAlsoCorrectsTheOtherRunnersTime) {
 
 // A dense group has got its most probable times: 12, 22 and 32. But 32 was the first. His earlier
 // punch was only a test.
-TEST_F(FinishLogRules, ATypedNumberKeepsTheOrderOfTheOthers) {
+TEST_F(FinishLogRules, ATypedNumberKeepsTheOrderOfTheOtherRunners) {
     constexpr int minute = 179;
     Take(30, 1, 1);
     Punch(32, 31);
@@ -565,7 +565,7 @@ TEST_F(FinishLogRules, ATypedNumberDecidesWhoOfAGroupWasFirst) {
 }
 
 // The other PC has no receiver.
-TEST_F(FinishLogRules, ATimeAssignedByAnotherPCIsSentFromHere) {
+TEST_F(FinishLogRules, ATimeAssignedByAnotherPCIsSentOnceByThePCWithAReceiver) {
     Punch(11, 30);
     TFinishLog other(Wk.Daten());
     other.Reload();
@@ -695,7 +695,7 @@ TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
 }
 
 // The next typed number must get the last time.
-TEST_F(FinishLogRules, IfAllTimesAreTakenByHandACardTakesNone) {
+TEST_F(FinishLogRules, ACardGetsNoTimeIfAllTimesAreTakenByHand) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
     TFinishLog::AssignTimeByCardPunch({11, 0, 0, 620 * Min});
     Log.RefreshAndApplyPending();
@@ -851,7 +851,7 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
 
-TEST_F(FinishLogRules, TheDevicesClockDifferenceIsThatOfItsLastTimes) {
+TEST_F(FinishLogRules, TheClockDifferenceIsComputedFromTheDevicesLastTimes) {
     int minutes = 30;
     const auto take = [&](double lateSeconds) {
         const QDateTime came = Moment(minutes + lateSeconds / 60);
@@ -989,7 +989,7 @@ TEST_F(FinishLogRules, TimesMoveWithTheRunsOfRunnersWhoSwappedCards) {
 }
 
 // He has no time yet when his card is checked.
-TEST_F(FinishLogRules, AReassignedRunHasOneTime) {
+TEST_F(FinishLogRules, ATimeMovesWithAReassignedRunWithoutADuplicate) {
     Take(30);
     Punch(11, 30);
     Wk.Set("TeilnSt", 1, {{"ChipNr", QVariant()}});
@@ -1065,7 +1065,7 @@ TEST_F(FinishLogRules, ARunnerWaitingForHisHandoverHasNotFinished) {
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
 }
 
-TEST_F(FinishLogRules, ATimeBeforeTheHandoverCountsWhenThatIsCorrectedElsewhere) {
+TEST_F(FinishLogRules, ATimeCountsOnceAnotherPCCorrectsAHandoverThatWasTooLate) {
     const auto setHandover = [&](int minutes) {
         Wk.Set("Teiln", 1, {{"Ziel1", minutes * Min}, {"Start2", minutes * Min}});
     };
@@ -1081,7 +1081,7 @@ TEST_F(FinishLogRules, ATimeBeforeTheHandoverCountsWhenThatIsCorrectedElsewhere)
 }
 
 // He crossed the line while waiting. The card of the previous runner is removed for a moment.
-TEST_F(FinishLogRules, ATimeBeforeTheHandoverDoesNotCountWhileThatIsCorrected) {
+TEST_F(FinishLogRules, ATimeBeforeTheHandoverNeverCountsWhileTheHandoverChanges) {
     const auto setHandover = [&](int zeit) {
         Wk.Set("Teiln", 1, {{"Ziel1", zeit}, {"Start2", zeit}});
         for (int i = 0; i < 5; ++i) {
@@ -1098,7 +1098,7 @@ TEST_F(FinishLogRules, ATimeBeforeTheHandoverDoesNotCountWhileThatIsCorrected) {
     }
 }
 
-TEST_F(FinishLogRules, ACardUsedOnTwoLegs) {
+TEST_F(FinishLogRules, PunchesOfACardUsedOnTwoLegsAreAssignedToTheirLegs) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Take(30);
     Punch(11, 30);
@@ -1161,7 +1161,7 @@ TEST_F(FinishLogRules, EachRunWithTheSameCardHasItsRow) {
 }
 
 // The beam is used only for the last leg.
-TEST_F(FinishLogRules, ACardWhoseFirstRunnerHasTheFinishOfHisCard) {
+TEST_F(FinishLogRules, ASharedCardsPunchGoesToTheRunnerWithoutAFinish) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Ziel2", 60 * Min}});
     Take(90);
@@ -1172,7 +1172,7 @@ TEST_F(FinishLogRules, ACardWhoseFirstRunnerHasTheFinishOfHisCard) {
 }
 
 // The runners of team 1 also run for another class in the afternoon. Team 2 didn't start.
-TEST_F(FinishLogRules, ACardUsedInTheMorningAndInTheAfternoon) {
+TEST_F(FinishLogRules, AnAfternoonPunchGoesToTheRunnerOfTheAfternoonClass) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4\nE - StartNr=5");
     for (const auto& [name, chipNr] : {std::pair("D1", 11), std::pair("E1", 21)}) {
         Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", name), {{"ChipNr", chipNr}});
@@ -1196,7 +1196,7 @@ TEST_F(FinishLogRules, ACardUsedTwiceIsAssignedByTheClockThatTakesTheTimes) {
 }
 
 // The receiver PC would delete the finish of the earlier leg's runner.
-TEST_F(FinishLogRules, OnlyTheFirstRunnerOfACardIsDeletedAtTheReceiver) {
+TEST_F(FinishLogRules, ALostFinishIsReportedOnlyForTheFirstRunnerOfASharedCard) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
     std::vector<int> taken;
@@ -1215,7 +1215,7 @@ TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {
     EXPECT_EQ(Rows(), "30 1/1 @30, 31");
 }
 
-TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
+TEST_F(FinishLogRules, ATimeOnALegWithExtraRunnersCountsOnceARunnerIsSelected) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =
         Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
@@ -1312,7 +1312,7 @@ TEST_F(FinishLogRules, ALockedTeamGetsItsPunchedTimeLaterAndDelaysNoOther) {
     EXPECT_EQ(Times(), "30 31 -");
 }
 
-TEST_F(FinishLogRules, ATimeAppliedFirstByAnotherPCIsSentFromHere) {
+TEST_F(FinishLogRules, ATimeIsSentByThePCThatTookItEvenIfAnotherPCAppliesItFirst) {
     TFinishLog other(Wk.Daten());
     other.Reload();
     Log.OnRowChanged = [&](const TLogRow&) {
@@ -1426,7 +1426,7 @@ TEST_F(FinishLogRules, TwoPCsCanAppendSimultaneously) {
     EXPECT_EQ(Wk.Count("FinishLog"), 401);
 }
 
-TEST_F(FinishLogRules, UndatedTimesAreDeletedOnlyWithThoseOfTheirRace) {
+TEST_F(FinishLogRules, UndatedTimesAreDeletedOnlyIfTheyBelongToAnotherRace) {
     const auto take = [&](int zeit, const QDateTime& moment) {
         Log.AppendFinishLog({zeit * Min, LogFlag::Typed, -1, -1, moment});
     };

@@ -193,7 +193,7 @@ TEST(PunchTimes, AnotherPCCanContinueWithTheSpaceBar) {
     EXPECT_EQ(rows.Times().remove('?'), times.join(' '));
 }
 
-TEST(PunchTimes, RunnersPunchAtTwoStations) {
+TEST(PunchTimes, TimesAreMatchedCorrectlyIfRunnersPunchAtTwoStations) {
     TRows rows;
     QStringList times;
     for (int runner = 10; runner < 30; ++runner) {

@@ -335,7 +335,7 @@ TEST_F(Zeitnahme, ACorrectedNumberGetsTheTimeForWhichItWasTyped) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 2, 3");
 }
 
-TEST_F(Zeitnahme, ANumberTypedAfterItsTimeGetsIt) {
+TEST_F(Zeitnahme, ANumberTypedAfterATimeWasTakenGetsThatTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel); // on leg 1
     Press(Window, "Space", "3", "Enter");
@@ -384,7 +384,7 @@ TEST_F(Zeitnahme, AClickBesideTheRowsDoesNotAffectTheNextNumber) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
-TEST_F(Zeitnahme, ATimeTakenWhileANumberIsTypedDoesNotGetIt) {
+TEST_F(Zeitnahme, ATimeTakenWhileANumberIsTypedDoesNotGetThatNumber) {
     BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
     OpenWithStation(SIMode::Ziel);
@@ -399,7 +399,7 @@ TEST_F(Zeitnahme, ATimeTakenWhileANumberIsTypedDoesNotGetIt) {
     EXPECT_EQ(Grid({"StartNr"}), "12, 3, , 2");
 }
 
-TEST_F(Zeitnahme, DeletingASpectatorsTimeGivesTheWaitingNumberTheNext) {
+TEST_F(Zeitnahme, AfterASpectatorsTimeIsDeletedTheNumberGetsTheNextTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -432,7 +432,7 @@ TEST_F(Zeitnahme, ANumberTypedTwiceWaitsForOnlyOneTime) {
     EXPECT_EQ(Queued(), "2 - 1");
 }
 
-TEST_F(Zeitnahme, AMissingLegIsRejectedWhereItIsTyped) {
+TEST_F(Zeitnahme, ANonexistentLegIsRejectedWhereItIsTyped) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "3", "Enter");
@@ -497,7 +497,7 @@ TEST_F(Zeitnahme, ARejectedNumberKeepsItsTimeUntilItIsCorrected) {
     EXPECT_EQ(Grid({"StartNr"}), "2, ");
 }
 
-TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeDuringNewTimes) {
+TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhenNewTimesAreTaken) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space", "Space", "Enter", "1", "Enter", "Enter");
@@ -519,7 +519,7 @@ TEST_F(Zeitnahme, ARunnerWhoseTimeIsReassignedWaitsForTheNext) {
 }
 
 // He has finished already, or his number was a typing error.
-TEST_F(Zeitnahme, ANumberTypedAfterItsTimeWaitsForNoOther) {
+TEST_F(Zeitnahme, ANumberTypedAfterItsTimeDoesNotWaitAgainWhenReplaced) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -531,7 +531,7 @@ TEST_F(Zeitnahme, ANumberTypedAfterItsTimeWaitsForNoOther) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
-TEST_F(Zeitnahme, ANumberTypedInARowGetsTheLegBelow) {
+TEST_F(Zeitnahme, ANumberTypedInARowGetsTheLegOfTheInputField) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     TypeTime("10:30:00");
@@ -788,7 +788,7 @@ TEST_F(Zeitnahme, ReplacingAnExtraRunnersNumberKeepsTheLeg) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - *2: hat keine Zeit mehr");
 }
 
-TEST_F(Zeitnahme, TheLegBelowReplacesNoExistingTime) {
+TEST_F(Zeitnahme, TheLegOfTheInputFieldReplacesNoExistingTime) {
     OpenWithStation(SIMode::Ziel);
     for (const auto& [leg, time] : {std::pair("1", "10:30:00"), {"2", "10:40:00"}}) {
         TypeIn(Window->fld_LNr, leg, "Enter");
@@ -830,7 +830,7 @@ TEST_F(Zeitnahme, ARunnerWithoutAPunchDoesNotGetATeammatesTime) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-TEST_F(Zeitnahme, OnALegWithExtraRunnersOneMustBeSelected) {
+TEST_F(Zeitnahme, OnALegWithExtraRunnersTheUserSelectsTheRunner) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =
         Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
@@ -1189,7 +1189,7 @@ TEST_F(Zeitnahme, TheStationIsUsedUntilAnotherIsSelected) {
     EXPECT_TRUE(HasRows(3));
 }
 
-TEST_F(Zeitnahme, WithoutItsStationOtherReadersStayAvailable) {
+TEST_F(Zeitnahme, AMissingStationIsNotReplacedByAnotherReader) {
     OpenWithStation(SIMode::TimedFinish);
     Close();
     Station->Port.Unplug();
@@ -1203,7 +1203,7 @@ TEST_F(Zeitnahme, WithoutItsStationOtherReadersStayAvailable) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 }
 
-TEST_F(Zeitnahme, AStationPluggedInDuringTheMessageThatItIsMissingIsUsed) {
+TEST_F(Zeitnahme, AStationPluggedInWhileItIsReportedAsMissingIsUsed) {
     OpenWithStation(SIMode::TimedFinish);
     Close();
     Station->Port.Unplug();

@@ -72,7 +72,7 @@ TEST_F(RecordSender, TheNextRecordOpensTheConnectionAgain) {
     EXPECT_TRUE(Receives("aab"));
 }
 
-TEST_F(RecordSender, TestingTheConnectionLeavesNoneOpenAndDisturbsNone) {
+TEST_F(RecordSender, TestingLeavesNoNewConnectionOpenAndKeepsAnExistingOne) {
     for (const bool isThere : {true, false}) {
         std::optional<bool> result;
         Sender.TestAndResumeSending([&](bool ok) { result = ok; });

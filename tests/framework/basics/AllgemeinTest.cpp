@@ -123,7 +123,7 @@ TEST(Allgemein, FontsAsText) {
     EXPECT_EQ(FontToStr(read), "Courier New,11,US,1,clMaroon,0");
 }
 
-TEST(Allgemein, ListsInSettingsFiles) {
+TEST(Allgemein, ListsInSettingsFilesAreReplacedAndReadBack) {
     const Folder folder({});
     IniFile ini(folder.Path("a.ini"));
     WriteIniStringList(ini, "Server", {"one", "two", "three"});
@@ -137,7 +137,7 @@ TEST(Allgemein, ListsInSettingsFiles) {
     EXPECT_LT(list.size(), 5);
 }
 
-TEST(Allgemein, ReserveControls) {
+TEST(Allgemein, SpareControlsAreSortedCopiedAndFound) {
     TReservePostenListe list, copy;
     list.AddObject(40, 101);
     list.AddObject(31, 102);
@@ -174,7 +174,7 @@ TEST(AllgemeinFiles, CopiesFilesOverOldOnes) {
     EXPECT_THROW(CopyVerzFiles(from.Path(), to.Path("missing")), EFileError);
 }
 
-TEST(AllgemeinFiles, FreeFiles) {
+TEST(AllgemeinFiles, FilesAndFoldersInUseAreRecognised) {
     // Nobody can open a folder for writing.
     const Folder folder({"busy.ini/x", "busy.dat/x", "free/sub/a.ini"});
     EXPECT_FALSE(IsFileFree(folder.Path("busy.ini")));
@@ -184,7 +184,7 @@ TEST(AllgemeinFiles, FreeFiles) {
     EXPECT_TRUE(IsVerzFree(folder.Path("missing")));
 }
 
-TEST(AllgemeinFiles, FoldersOfPaths) {
+TEST(AllgemeinFiles, FindsExistingFoldersAndCreatesTheTempFolder) {
     const Folder folder({"file"});
     EXPECT_EQ(GetExistingVerz(folder.Path("no/such\\folder/")), folder.Path());
     EXPECT_TRUE(FileVerzExists(folder.Path("new.pdf")));

@@ -38,7 +38,7 @@ protected:
     const QString File = Folder + "Ergebnis.txt";
 };
 
-TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
+TEST_F(SilentFolder, IsNamedInTheErrorAndWorksAgainOnceItAnswers) {
     TTextWriter list(File, teAnsi);
     list.WriteLine("old");
     list.Save();

@@ -59,7 +59,7 @@ TEST(WKZeit, PrintsInEveryFormat) {
     }
 }
 
-TEST(WKZeit, DeviceErrorsPrintWhereAskedFor) {
+TEST(WKZeit, DeviceErrorsAreFormattedIfRequested) {
     for (const auto& [wert, text] : {std::pair{360000105, "Err6"},
                                      {360000113, "ErrE"},
                                      {360000114, ""},
@@ -71,7 +71,7 @@ TEST(WKZeit, DeviceErrorsPrintWhereAskedFor) {
     }
 }
 
-TEST(WKZeit, DifferencesAndSpreadsheets) {
+TEST(WKZeit, FormatsTimesForDifferencesAndSpreadsheets) {
     EXPECT_EQ(Running(12300, SSMMSS).RptDiffText(), "+2:03");
     EXPECT_EQ(Running(0, SSMMSS).RptDiffText(), "0:00");
     EXPECT_EQ(Running(-12300, SSMMSS).RptDiffText(), "-2:03");

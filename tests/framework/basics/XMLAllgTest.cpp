@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 // --- Writing ---
 
-TEST(XMLAllg, EveryNameIsWellFormed) {
+TEST(XMLAllg, SpecialCharactersInNamesAreEscaped) {
     const QString name = "A && B & <C> \"D\" 'Ö' \x01";
     const QString read = "A & B & <C> \"D\" 'Ö' ";
     QXmlStreamReader xml(XMLTagAttr3("Team", {"a", name}, {"b", ""}, {"c", "1"}) +
@@ -49,7 +49,7 @@ TEST(XMLAllg, HeadsContainVersionAndEncoding) {
     EXPECT_EQ(iof3.attributes().value("creator"), QString("Tessarivandel QV 1.0"));
 }
 
-TEST(XMLAllg, CountriesAndStatus) {
+TEST(XMLAllg, ConvertsCountriesAndResultCodes) {
     EXPECT_EQ(XMLCountryId("sui"), "<CountryId value=\"SUI\"/>\r\n");
     for (const char* nation : {"XYZ", "CH", "SUI;SVK", ""})
         EXPECT_EQ(XMLCountryId(nation), "<CountryId value=\"other\"/>\r\n");
@@ -146,7 +146,7 @@ protected:
 
 } // namespace
 
-TEST_F(XMLReading, CallsFollowTheDocument) {
+TEST_F(XMLReading, HandlersAreCalledInDocumentOrder) {
     EXPECT_TRUE(Read("<?xml version='1.0' encoding='UTF-8' standalone='yes'?>\n"
                      "<!DOCTYPE ClubList SYSTEM \"IOFdata.dtd\">\n"
                      "<ClubList iofVersion='3.0' xmlns:x='urn:x'>\n"

@@ -192,7 +192,7 @@ TEST_F(AppCfgTest, SettingsFolderThatCannotBeWrittenIsNamed) {
     EXPECT_THROW(AppCfg().WriteAppCfg(), EFileError);
 }
 
-TEST_F(AppCfgTest, CopiesOfTheSettings) {
+TEST_F(AppCfgTest, SettingsAndSampleBackupsCanBeCopied) {
     AppCfg().WriteAppCfg();
     ReplaceFile(AppCfg().GetAppSettingsSubVerz("Report\\") + "L000000001.znrpt", "layout");
     const QString target = ParentOfDataFolders() + "neu";
@@ -208,7 +208,7 @@ TEST_F(AppCfgTest, CopiesOfTheSettings) {
     EXPECT_TRUE(QFileInfo::exists(samples + "own.znb"));
 }
 
-TEST_F(AppCfgTest, Names) {
+TEST_F(AppCfgTest, BuildsNamesOfSettingsHelpAndBackupFiles) {
     const QString cfg = AppCfg().AppSettingsVerz + "Cfg/";
     EXPECT_EQ(GetFormIniDateiName(7), cfg + "Form000000007.ini");
     EXPECT_EQ(GetFormIniDateiName(1234567890), cfg + "Form1234567890.ini");

@@ -63,7 +63,7 @@ const std::vector<std::function<QWidget*()>> Controls{
 
 } // namespace
 
-TEST(EditPictures, States) {
+TEST(EditPictures, ControlsLookDifferentWhenFocusedOrDisabled) {
     InstallZNStyle();
     QWidget sheet;
     std::vector<std::map<TZNState, QWidget*>> rows;
@@ -102,7 +102,7 @@ TEST(EditPictures, States) {
     Picture(picture, "edits");
 }
 
-TEST(EditPictures, OpenListsAndHints) {
+TEST(EditPictures, ListsAndCalendarsOpenAndHintsAreShown) {
     InstallZNStyle();
     QWidget window;
     window.resize(400, 300);

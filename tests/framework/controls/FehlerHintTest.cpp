@@ -76,7 +76,7 @@ TEST_F(FehlerHint, LeavesTheNextCaptionOfABarReadable) {
     EXPECT_FALSE(hint.intersects(caption.geometry().translated(0, 100)));
 }
 
-TEST_F(FehlerHint, ExtendsBeyondABoxAsLowAsItsControl) {
+TEST_F(FehlerHint, ExtendsBeyondABoxThatIsOnlyAsHighAsItsControl) {
     QWidget box(&window);
     box.setGeometry(0, 50, 300, 25);
     box.show();

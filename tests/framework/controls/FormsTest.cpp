@@ -91,7 +91,7 @@ TEST_F(Forms, AreDeletedWithTheirOwner) {
     EXPECT_EQ(StepsDone(), "BeforeDestruction BeforeDestruction dtor dtor");
 }
 
-TEST_F(Forms, ModalResults) {
+TEST_F(Forms, AModalResultClosesTheFormIfItMayClose) {
     QWidget owner;
     owner.show();
     const TFormPtr form(CreateForm<Diary>(&owner));
@@ -140,7 +140,7 @@ TEST_F(Forms, ResultSetWhileShowingClosesTheForm) {
     Settle();
 }
 
-TEST_F(Forms, ModalFormMayLoseItsOwner) {
+TEST_F(Forms, AModalFormIsCancelledWhenItsOwnerIsDeleted) {
     auto* owner = new QWidget;
     owner->show();
     TFormPtr form(CreateForm<Diary>(owner));

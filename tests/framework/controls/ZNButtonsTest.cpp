@@ -161,7 +161,7 @@ TEST(Texts, UserTextIsNeverHtml) {
     EXPECT_NE(drawn("OL <b></b>"), drawn("OL "));
 }
 
-TEST_F(Buttons, Hints) {
+TEST_F(Buttons, HintsKeepTheirLineBreaks) {
     InstallHints();
     auto* button = Shown(new TZNButton);
     button->setToolTip("Verein <b>\nSchliessen");

@@ -32,7 +32,7 @@ public:
 
 } // namespace
 
-TEST(Look, ColoursOfStates) {
+TEST(Look, EachButtonStateHasItsColours) {
     EXPECT_EQ(DarkenColor(Look::Glyph, 25), QColor(0x34, 0x49, 0x58));
     EXPECT_EQ(LightenColor(GetButtonStateColor(csNormal), 25), QColor(0xDF, 0xEC, 0xF6));
     EXPECT_EQ(DarkenColor(Qt::white, 200), QColor(Qt::black));
@@ -97,7 +97,7 @@ TEST(Draw, FramesAreOneRealPixelAtEveryScale) {
     }
 }
 
-TEST(Images, LargeListsAboveAScaleOf140Percent) {
+TEST(Images, LargeImagesAreUsedAboveAScaleOf140Percent) {
     const TZNImageModul& lists = ImageModul();
     const TZNImageList* normal = &lists.imlWorkButtons;
     EXPECT_EQ(TZNImageModul::SwitchImageList(1.4, normal), normal);
@@ -109,7 +109,7 @@ TEST(Images, LargeListsAboveAScaleOf140Percent) {
     EXPECT_EQ(TZNImageModul::SwitchImageList(2.0, nullptr), nullptr);
 }
 
-TEST(Images, EveryNumberHasItsPicture) {
+TEST(Images, EveryListedIconExists) {
     const IniFile lists(ProgramFolder() + "icons/lists.ini");
     const QByteArrayList drawn = ReadWholeFile(ProgramFolder() + "icons/names.txt").split('\n');
     ASSERT_TRUE(lists.Existed());
@@ -122,7 +122,7 @@ TEST(Images, EveryNumberHasItsPicture) {
     }
 }
 
-TEST(Images, SharpAtEveryScaleAndNeverInvisible) {
+TEST(Images, AreScaledAndMissingOnesGetAPlaceholder) {
     const TZNImageList& list = ImageModul().imlWorkButtons;
     for (const int index : {0, 999}) {
         for (const double scale : {1.0, 1.5, 2.0}) {

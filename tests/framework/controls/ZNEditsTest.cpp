@@ -186,7 +186,7 @@ TEST_F(Edits, InvalidTextKeepsTheFocusAndPreventsTheClick) {
     EXPECT_EQ(edit->Wert(), 5 * Minute + 3000);
 }
 
-TEST_F(Edits, ButtonsWithoutFocusGetTheValueOrShowAMark) {
+TEST_F(Edits, TypedValueIsCheckedEvenIfTheButtonTakesNoFocus) {
     auto* edit = Add<TZNWKZeitEdit>();
     button->setFocusPolicy(Qt::NoFocus);
     int wert = 0;
@@ -233,7 +233,7 @@ TEST_F(Edits, UntouchedValuesStayAsTheyAre) {
     EXPECT_EQ(fee->Value(), 12.36);
 }
 
-TEST_F(Edits, EventsOfEnteringAndLeaving) {
+TEST_F(Edits, OnEnterAndOnExitFollowTheFocusWithinTheWindow) {
     auto* edit = Add<TZNWKZeitEdit>();
     QStringList steps;
     edit->OnEnter = [&] { steps += "enter"; };
@@ -287,7 +287,7 @@ TEST_F(Edits, HoursAloneAreNotAcceptedAsTimeOfDay) {
     }
 }
 
-TEST_F(Edits, NegativeTimes) {
+TEST_F(Edits, NegativeTimesAreAcceptedOnlyIfAllowed) {
     auto* edit = Add<TZNWKZeitEdit>();
     other->setFocus();
     edit->setText("-5:00");
@@ -299,7 +299,7 @@ TEST_F(Edits, NegativeTimes) {
     EXPECT_EQ(edit->Wert(), -5 * Minute);
 }
 
-TEST_F(Edits, LengthIsCheckedWhenLeft) {
+TEST_F(Edits, TextLengthIsCheckedWhenTheEditIsLeft) {
     auto* edit = Add<TZNTextEdit>();
     edit->MaxLength = 5;
     edit->setText("  Altdorf ");
@@ -350,7 +350,7 @@ TEST_F(Edits, SpinEditSteps) {
     EXPECT_EQ(edit->IntValue(), 110);
 }
 
-TEST_F(Edits, Dates) {
+TEST_F(Edits, DatesCanBeTypedOrChosenInTheCalendar) {
     auto* edit = Add<TZNDateEdit>();
     Check(edit, {{"9.5.2024", "9.5.2024", 0, "09.05.2024"},
                  {"9x-5-24", "9-5-24", 1, "09.05.2024"},
@@ -389,7 +389,7 @@ TEST_F(Edits, DatesWithPointsAreGermanOnAnAmericanPC) {
            {"9.5.", "9.5.", 0, "5/9/" + QString::number(QDate::currentDate().year())}});
 }
 
-TEST_F(Edits, PasswordsKeepTheirBlanksAndShowOnlyWhileAsked) {
+TEST_F(Edits, PasswordsKeepBlanksAndShowOnlyWhileTheButtonIsDown) {
     auto* edit = Add<TZNPasswordEdit>();
     Press(edit, " ge heim ", "Tab");
     EXPECT_EQ(edit->text(), " ge heim ");
@@ -400,7 +400,7 @@ TEST_F(Edits, PasswordsKeepTheirBlanksAndShowOnlyWhileAsked) {
     EXPECT_NE(edit->displayText(), " ge heim ");
 }
 
-TEST_F(Edits, Memo) {
+TEST_F(Edits, MemoObeysMaxLengthAndReadOnly) {
     auto* memo = Add<TZNMemoEdit>();
     memo->MaxLength = 5;
     const int beeps = BeepCount();
@@ -412,7 +412,7 @@ TEST_F(Edits, Memo) {
     EXPECT_EQ(memo->toPlainText(), "ab\ncd");
 }
 
-TEST_F(Edits, FormGetsCommandKeysOnlyWithAValue) {
+TEST_F(Edits, EnterAndF5ReachTheFormOnlyIfTheInputIsValid) {
     struct Form : TZNForm {
         explicit Form(QWidget* owner) : TZNForm(owner) {}
         bool FormKeyDown(QKeyEvent* e) override {

@@ -123,7 +123,7 @@ TEST_F(Lists, CheckListReportsTheUsersChecks) {
     EXPECT_EQ(list->ZNItemAtPos(10, 95), -1);
 }
 
-TEST_F(Lists, FontsOfOtherPCsAreKept) {
+TEST_F(Lists, FontsMissingOnThisPCStaySelected) {
     TZNFontCombobox fonts;
     fonts.SetFontName("Nirgends Sans");
     EXPECT_EQ(fonts.FontName(), "Nirgends Sans");

@@ -94,7 +94,7 @@ TEST_F(AvailableMenus, ListOfAComboBoxLeavesTheMenuOpen) {
 }
 
 // Text typed after a command must not reach the next field.
-TEST_F(AvailableMenus, ClosingGivesNoEditTheFocus) {
+TEST_F(AvailableMenus, TextTypedAfterClosingReachesNoEdit) {
     Click(first);
     Click(Entry("Vereine"));
     Press(form, "abc");
@@ -105,7 +105,7 @@ TEST_F(AvailableMenus, ClosingGivesNoEditTheFocus) {
     EXPECT_EQ(edit->text(), "");
 }
 
-TEST_F(AvailableMenus, KeysOfAFocusedItem) {
+TEST_F(AvailableMenus, EnterAndDownOpenTheMenuOfTheFocusedItem) {
     for (const char* key : {"Enter", "Down"}) {
         first->setFocus();
         Press(form, key);

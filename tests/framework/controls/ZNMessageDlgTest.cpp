@@ -105,7 +105,7 @@ TEST_F(MessageBox, EnterAfterTypingDoesNotAnswerTheBox) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFehler, "Fehler", "Text"), mrOk);
 }
 
-TEST_F(MessageBox, TypingOnDoesNotAnswerTheBox) {
+TEST_F(MessageBox, ContinuedTypingDoesNotAnswerTheBox) {
     WindowsDetail::Modals::Instance().IsBlind = true;
     const std::vector<QStringList> entries{
         {"Enter"}, // other keys came before the box
@@ -157,7 +157,7 @@ TEST_F(MessageBox, WidthFollowsTheText) {
     }
 }
 
-TEST_F(MessageBox, ShortFunctionsBeepAskAndAbort) {
+TEST_F(MessageBox, QuestionsReturnTheAnswerAndErrorsAbort) {
     const int beeps = BeepCount();
     AnswerNextBox("Ja");
     EXPECT_TRUE(FrageJaNein(&owner, "Frage", "Loeschen?"));

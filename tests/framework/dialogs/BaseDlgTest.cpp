@@ -74,7 +74,7 @@ TEST_F(BaseDlg, HooksRunInOrder) {
     EXPECT_EQ(TSampleForm::Calls(), "FreeObjects");
 }
 
-TEST_F(BaseDlg, HooksFindTheSizeAndTheTexts) {
+TEST_F(BaseDlg, InitDataFindsTheStoredSizeAndTheTranslatedTexts) {
     class Watching : public TSampleForm {
     public:
         Watching(QWidget* owner, QStringList& seen) : TSampleForm(owner), seen_(seen) {}

@@ -62,7 +62,7 @@ TEST_F(Cells, StoreTypedValues) {
     }
 }
 
-TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
+TEST_F(Cells, TypingReplacesAPlaceholderAfterOneOrTwoClicks) {
     Of<TGridTextProperties>("Name").Placeholders = {"N.N."};
     Type(0, "Name", "N.N.");
     for (int clicks = 1; clicks <= 2; ++clicks) { // the second click finds an open editor
@@ -72,7 +72,7 @@ TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
     EXPECT_EQ(Value(0, "Name"), "Neumann");
 }
 
-TEST_F(Cells, TypingAfterAnotherClickReplacesTheValue) {
+TEST_F(Cells, TypingReplacesANumberEvenAfterAClickInTheEditor) {
     for (const int clicks : {1, 2}) {
         ClickCell(2, "Startgeld");
         ClickAt(Edit(), Edit()->rect().center(), Qt::LeftButton, clicks);
@@ -184,7 +184,7 @@ TEST_F(Cells, NumbersHaveLimits) {
     EXPECT_EQ(Value(0, "Jgg"), 2024);
 }
 
-TEST_F(Cells, NullHasAText) {
+TEST_F(Cells, NullIsShownAsTheConfiguredText) {
     auto& jgg = Of<TZNIntegerEditProperties>("Jgg");
     jgg.NegativErlaubt = false;
     jgg.SetNullString("-");
@@ -320,7 +320,7 @@ TEST_F(Cells, LookupFollowsItsList) {
 
 // --- Others ---
 
-TEST_F(Cells, CheckBoxes) {
+TEST_F(Cells, CheckBoxesIgnoreClicksBesideThem) {
     ClickCell(0, "MietChip");
     EXPECT_EQ(Value(0, "MietChip"), false);
     Press(&Window, "Space");
@@ -330,7 +330,7 @@ TEST_F(Cells, CheckBoxes) {
     EXPECT_EQ(Value(1, "MietChip"), QVariant());
 }
 
-TEST_F(Cells, Buttons) {
+TEST_F(Cells, ButtonsIgnoreClicksBesideThem) {
     int clicks = 0;
     Of<TGridButtonProperties>("Posten").OnClick = [&] { ++clicks; };
     ClickCell(1, "Posten"); // the text, not the button

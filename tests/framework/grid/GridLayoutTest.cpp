@@ -55,7 +55,7 @@ protected:
     }
 };
 
-TEST_F(Layouts, AreStoredUnderTwoNames) {
+TEST_F(Layouts, DesignedAndChangedLayoutsAreStoredSeparately) {
     const auto designed = Look(view);
     StoreOrgGridLayout(grid, file);
     Change();
@@ -114,7 +114,7 @@ TEST_F(Layouts, BandsKeepTheirWidths) {
     EXPECT_FALSE(Restore("[tvWorkGridDB]\ntvWorkGridDBName=0,70,1,1,0\nBand1=-5\n"));
 }
 
-TEST_F(Layouts, UnknownColumns) {
+TEST_F(Layouts, UnknownColumnsAreIgnoredAndNewOnesShown) {
     // The view no longer has the column "Alt", but a new one, "StartNr".
     EXPECT_TRUE(Restore("[tvWorkGridDB]\n"
                         "tvWorkGridDBAlt=0,70,1,1,0\n"
@@ -192,7 +192,7 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
     EXPECT_THAT(Selected(), ElementsAre(5, 8));
 }
 
-TEST_F(Auswahl, AllSelected) {
+TEST_F(Auswahl, AllSelectedEndsWhenTheUserDeselectsARow) {
     view->SelectAll();
     view->UnsetAllSelectedFlagIfPartial();
     EXPECT_TRUE(view->AllSelected);
@@ -215,7 +215,7 @@ TEST_F(Auswahl, AllSelected) {
     EXPECT_EQ(view->SelectedCount(), 0);
 }
 
-TEST_F(Auswahl, LayoutInIniFile) {
+TEST_F(Auswahl, DesignedAndCustomizedLayoutsAreRestored) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("Form.ini");
     view->StoreToIni(file, false);

@@ -7,7 +7,7 @@ QColor ColorAt(QWidget* window, QPoint place) {
     return window->grab().toImage().pixelColor(place);
 }
 
-TEST_F(Grid, DrawsFooterGroupsAndCellsAsHandlersAsk) {
+TEST_F(Grid, HandlersChangeTheLookOfCellsGroupsAndFilterBar) {
     Teams.Locate("IdNr", 3);
     View->Options.Footer = true;
     View->Column("IdNr").SetFooter(gfSum);
@@ -39,7 +39,7 @@ TEST_F(Grid, DrawsFooterGroupsAndCellsAsHandlersAsk) {
     EXPECT_EQ(ColorAt(View, View->RowRect(3).topLeft() + QPoint(50, 0)), QColor(Qt::darkGreen));
 }
 
-TEST_F(Grid, Bands) {
+TEST_F(Grid, BandsArrangeColumnsBelowEachOther) {
     View->AddBand("", 55);
     View->AddBand("Quelle", 200);
     View->Column("Kat").SetBandPosition(1, 0);
@@ -69,7 +69,7 @@ TEST_F(Grid, Bands) {
     EXPECT_TRUE(View->SortingColumns().empty());
 }
 
-TEST_F(Grid, ColumnsFitAndFill) {
+TEST_F(Grid, ColumnsCanFitTheirTextsAndFillTheGrid) {
     View->Column("Kat").SetWidth(20);
     View->Column("IdNr").SetCaption("Eingabereihenfolge");
     View->ApplyBestFit();
@@ -102,7 +102,7 @@ TEST_F(Grid, HintsShowNamesAsPlainText) {
     QToolTip::hideText();
 }
 
-TEST_F(Grid, WithoutRecords) {
+TEST_F(Grid, EmptyGridShowsATextAndIgnoresKeys) {
     View->NoDataText = "Keine Staffeln gefunden";
     Teams.EmptyTable();
     Teams.Refresh();

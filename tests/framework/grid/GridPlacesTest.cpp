@@ -33,7 +33,7 @@ protected:
     }
 };
 
-TEST_F(GridPlaces, TypingDownAListReachesTheRecordsShownBefore) {
+TEST_F(GridPlaces, DownAfterTypingGoesToTheRowShownBelow) {
     using TOrder = void (*)(TZNGridView&);
     const struct {
         const char* Name;
@@ -134,7 +134,7 @@ TEST_F(GridPlaces, ChangesByOthersMoveNoRows) {
 }
 
 // Without a dataset, the window fills the rows and sets values that depend on the typed one.
-TEST_F(GridPlaces, RowsWithoutADatasetStayToo) {
+TEST_F(GridPlaces, EditedRowsStayInPlaceWithoutADataset) {
     View->SetDataSet(nullptr);
     View->ClearRecords();
     for (int i = 1; i <= 3; ++i) View->AddRecord({i, "H21", QString("Team %1").arg(i)});

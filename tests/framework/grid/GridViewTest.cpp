@@ -66,7 +66,7 @@ TEST_F(Refusing, WheelScrollsOnly) {
     ExpectAsBefore("wheel");
 }
 
-TEST_F(Refusing, AllowsLeavingOnceSaved) {
+TEST_F(Refusing, RowCanBeLeftOnceItCanBeSaved) {
     Refuses = false;
     Press(&Window, "Down");
     EXPECT_EQ(Focused(), 4);
@@ -189,7 +189,7 @@ TEST_F(Grid, ClickOnTheIndicatorFocusesItsRow) {
     EXPECT_EQ(View->SelectedRecords(), std::vector({View->RecordAt(1)}));
 }
 
-TEST_F(Grid, WindowDecidesOnEdits) {
+TEST_F(Grid, WindowCanForbidEditingOrFocusingACell) {
     View->OnEditing = [this](TZNGridColumn& column, bool& allow) {
         allow = &column != &View->Column("Kat");
     };
@@ -218,7 +218,7 @@ TEST_F(Grid, ClicksOnHeadsSort) {
     EXPECT_THAT(Column("IdNr", 3), ElementsAre("1", "2", "3"));
 }
 
-TEST_F(Grid, Groups) {
+TEST_F(Grid, ClosingAGroupMovesTheFocusToItsRow) {
     View->Column("Kat").SetGroupIndex(0);
     EXPECT_EQ(View->RowCount(), 52);
     EXPECT_THAT(Column("Name", 3), ElementsAre("Kategorie: D21", "Team 2", "Team 4"));
@@ -248,7 +248,7 @@ TEST_F(Grid, Groups) {
     EXPECT_EQ(View->RowCount(), 52);
 }
 
-TEST_F(Grid, Filters) {
+TEST_F(Grid, ChangedRecordStaysUntilTheFilterIsAppliedAgain) {
     ClickCell(4, "Name");
     View->CommitAndSetColumnFilter(View->Column("Kat"), {"D21"});
     EXPECT_EQ(View->RowCount(), 25);
@@ -347,7 +347,7 @@ TEST_F(Grid, SelectionStaysWithItsRecords) {
 
 // --- Columns of the view's own ---
 
-TEST_F(Grid, OwnColumnsKeepTheirValues) {
+TEST_F(Grid, ColumnsWithoutAFieldKeepTheirValues) {
     View->AddColumn({"Var1", "1", 40, cvShown, ftString});
     ClickCell(1, "Var1");
     Press(&Window, "A");
@@ -357,7 +357,7 @@ TEST_F(Grid, OwnColumnsKeepTheirValues) {
     EXPECT_EQ(View->FocusedValue("Var1"), "A");
 }
 
-TEST_F(Grid, WithoutDataset) {
+TEST_F(Grid, RowsCanBeSortedEditedAndDeletedWithoutADataset) {
     View->SetDataSet(nullptr);
     View->ClearRecords();
     {
@@ -397,7 +397,7 @@ TEST_F(Grid, EditorStaysOpenFromCellToCell) {
     EXPECT_TRUE(View->Editor());
 }
 
-TEST_F(Grid, TabMovesThroughTheRowToTheNext) {
+TEST_F(Grid, TabMovesThroughTheRowAndThenToTheNextControl) {
     QLineEdit next(&Window);
     next.show();
     ClickCell(0, "IdNr");
@@ -462,7 +462,7 @@ TEST_F(Grid, GridModeReadsOnlyVisibleRecords) {
 }
 
 // Like work windows: Enter saves and begins the next new team, until Esc.
-TEST_F(Grid, EntersSeveralTeamsInARow) {
+TEST_F(Grid, EnterSavesATeamAndBeginsTheNextUntilEsc) {
     bool wasInsert = false;
     View->Options.AlwaysShowEditor = true;
     View->Column("IdNr").SetSortOrder(soDescending);
@@ -543,7 +543,7 @@ TEST_F(Grid, LevelsShowOneViewEach) {
     EXPECT_ANY_THROW(WorkGrid->CommitAndActivateLevel(2));
 }
 
-TEST_F(Grid, IncrementalSearch) {
+TEST_F(Grid, IncrementalSearchFocusesMatchesInTheSortedColumn) {
     const int beeps = BeepCount();
     EXPECT_FALSE(GridIncrementalSearch(*View, "Team", 0, true));
     EXPECT_EQ(BeepCount(), beeps + 1);

@@ -23,7 +23,7 @@ protected:
 
 } // namespace
 
-TEST_P(DBKeys, NextNumber) {
+TEST_P(DBKeys, NextNumberIsAboveTheHighestAndNotBelowTheMinimum) {
     EXPECT_EQ(GetNextIdNr(Bahnen, "", 5), 5);
     AddCourses();
     EXPECT_EQ(GetNextIdNr(Bahnen, "", 1), 42);
@@ -32,7 +32,7 @@ TEST_P(DBKeys, NextNumber) {
     EXPECT_EQ(Bahnen.RecNo(), 1);
 }
 
-TEST_P(DBKeys, OnlyNullsHaveNoHighestNumber) {
+TEST_P(DBKeys, NextNumberIsTheMinimumIfAllNumbersAreNull) {
     Add(Bahnen, {{1, {}, "Lang"}});
     EXPECT_EQ(GetNextIdNr(Bahnen, "BahnNr", 20), 20);
 }

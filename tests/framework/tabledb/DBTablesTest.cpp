@@ -143,7 +143,7 @@ TEST_F(DBTables, TableThatCannotBeOpenedIsReportedOnce) {
     EXPECT_FALSE(CopyDBTable("Kat", Path(), "Kopie", Path()));
 }
 
-TEST_F(DBTables, ExclusiveTestWithAnotherPC) {
+TEST_F(DBTables, ExclusiveAccessFailsWhileAnotherPCUsesTheTable) {
     Teiln.Close();
     TSecondProcess peer;
     peer.Call("open", {Folder / ""});
@@ -167,7 +167,7 @@ TEST_F(DBTables, EmptyingKeepsTheLock) {
     EXPECT_TRUE(Teiln.Active());
 }
 
-TEST_F(DBTables, EditOfARecordThatAnotherPCHasChanged) {
+TEST_F(DBTables, EditFirstReadsWhatAnotherPCHasChanged) {
     TSecondProcess peer;
     peer.Call("open", {Folder / ""});
     peer.Call("rename", {"1", "Meier-Frei"});
@@ -198,7 +198,7 @@ TEST_F(DBTables, NewRecordCanBeSavedAfterTheLockOfAnotherPC) {
     EXPECT_EQ(Stored("Teiln"), "1 Meier, 2 Huber, 3");
 }
 
-TEST_F(DBTables, CopiesAndLinks) {
+TEST_F(DBTables, TablesCanBeCopiedAndLinkedToAnotherFolder) {
     Teiln.SetExclusive(false);
     ASSERT_TRUE(CopyDBTable("Teiln", Path(), "Kopie", Path()));
     EXPECT_EQ(Stored("Kopie"), "1 Meier, 2 Huber");

@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(Request, Results) {
+TEST_F(Request, EachReplyGivesItsResultFileAndErrorText) {
     const QByteArray refusal = Reply(422, "no", "error-message: Klasse fehlt\r\n");
     const struct {
         bool DoGet;
@@ -154,7 +154,7 @@ TEST_F(Request, AQuietUploadTimesOutAndLeavesNoFiles) {
     EXPECT_TRUE(QDir(Dir.path()).isEmpty());
 }
 
-TEST_F(Request, ShowsItselfAndOutlivesItsOwner) {
+TEST_F(Request, ShowsItsStatusAndSurvivesTheClosingOfItsWindow) {
     Answer(Reply(200, "list", {}));
     WithBox = true;
     Server.OnRequest = [&] {
@@ -184,7 +184,7 @@ TEST_F(Request, WaitingForASilentServerCanBeCancelled) {
     }
 }
 
-TEST_F(Request, ResultsAreReported) {
+TEST_F(Request, FailedRequestsShowAMessageAndAbort) {
     ShowHttpResult(nullptr, hrOK, "x", "Weg");
     ShowHttpResult(nullptr, hrNotSent, "", "Weg");
     AnswerNextBox("OK");

@@ -80,7 +80,7 @@ TEST_F(BaseWork, MainWindowAsksBeforeItClosesAnything) {
     EXPECT_TRUE(TSampleWorkForm::Calls().startsWith("CloseQuery BeforeClose"));
 }
 
-TEST_F(BaseWork, MainWindowGetsTitleAndClosing) {
+TEST_F(BaseWork, MainWindowLearnsTheNewTitleAndTheClosing) {
     Open();
     window->FormCaption = "Staffeln D21";
     window->SetFormCaption();
@@ -143,7 +143,7 @@ TEST_F(BaseWork, TimesAreShownWithThePrecisionOfTheTiming) {
 }
 
 // All work windows then share a format. Their own formats are kept, but not used.
-TEST_F(BaseWork, CommonFormatOverridesTheWindowsFormat) {
+TEST_F(BaseWork, CommonFormatReplacesTheFormatOfEachWindow) {
     Open();
     window->fld_ZeitFormat->SetWKZeitFormat(MMMSS);
     const auto restore = qScopeGuard([] { AppCfg().UseWorkStdFormat = false; });

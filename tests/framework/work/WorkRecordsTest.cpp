@@ -301,7 +301,7 @@ TEST_F(WorkRecords, InputAfterACancelledNewRowIsDiscarded) {
 }
 
 // A refused save must not allow the next click to leave the record.
-TEST_F(WorkRecords, RefusedSaveDoesNotAllowLeavingLater) {
+TEST_F(WorkRecords, RecordCannotBeLeftAfterARefusedSave) {
     Open();
     TSampleWorkForm::ForbiddenName = "Altdorf 1";
     ClickCell(1, "Name");
@@ -332,7 +332,7 @@ TEST_F(WorkRecords, CodeCanSaveOnlyWithPostPressed) {
 }
 
 // If a hidden window refuses to close, it must show why.
-TEST_F(WorkRecords, HiddenWindowShowsItsChangedRecord) {
+TEST_F(WorkRecords, HiddenWindowAppearsIfAChangedRecordPreventsClosing) {
     Open();
     Press(window, "7");
     Click(window->btn_MinForm);
@@ -464,7 +464,7 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsRefreshedBeforeEditing) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg D35 100");
 }
 
-TEST_F(WorkRecords, SecondWindowShowsAMessageOrTheNewValues) {
+TEST_F(WorkRecords, RecordCannotBeEditedInTwoWindowsAtOnce) {
     Open();
     const TFormPtr second(CreateForm<TSampleWorkForm>(&Main));
     second->show();
@@ -493,7 +493,7 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsShownInsteadOfDeleted) {
 }
 
 // The next input must not reach the record that takes the deleted one's place.
-TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndNoOtherRecordGetsItsInput) {
+TEST_F(WorkRecords, InputForARecordDeletedElsewhereReachesNoOtherRecord) {
     const QString deleted =
         "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf 1  H21  10:00:01";
     const struct {
@@ -528,7 +528,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndNoOtherRecordGetsItsInput) {
     }
 }
 
-TEST_F(WorkRecords, RecordWithAnotherNameCountsAsAnotherRecord) {
+TEST_F(WorkRecords, FirstInputIsRefusedIfTheRecordWasRenamedElsewhere) {
     Open();
     window->tvWorkGridDB->Column("Name").IdentifiesRecord = true;
     TKarteiTable& other = OpenOther();

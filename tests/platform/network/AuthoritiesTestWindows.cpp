@@ -62,7 +62,7 @@ struct TServer {
 
 } // namespace
 
-TEST(Authorities, OfTheFileAreAddedToThoseOfWindows) {
+TEST(Authorities, CertificatesInTheFileAndInWindowsAreTrusted) {
     const TServer known("QV_TLS_A"), unknown("QV_TLS_B");
     if (unknown.CertificateFile().isEmpty()) GTEST_SKIP() << "no servers";
     const TTrusted trusted(known.Certificate()); // must be created before the first connection

@@ -53,7 +53,7 @@ TEST_F(Smtp, ManyMailsGoOverOneSecureConnection) {
     EXPECT_EQ(Server.OpenLogins, 0);
 }
 
-TEST_F(Smtp, TLSFromTheFirstByte) {
+TEST_F(Smtp, CanUseTLSFromTheFirstByte) {
     Trust();
     Server.TLSAtOnce = Account.TLSAtOnce = true;
     EXPECT_EQ(Run([&](TSmtpClient& smtp) { EXPECT_TRUE(smtp.Send(Mail)); }), smtpOK);
@@ -71,7 +71,7 @@ TEST_F(Smtp, SendsNoLoginWithoutTheRequestedEncryption) {
     EXPECT_EQ(Server.Logins, 0);
 }
 
-TEST_F(Smtp, WrongPasswordAndNoServer) {
+TEST_F(Smtp, DistinguishesAWrongPasswordFromAMissingServer) {
     Account.UseTLS = false;
     Account.Password = "other";
     EXPECT_EQ(Run(), smtpRefused);

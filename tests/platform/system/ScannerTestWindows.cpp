@@ -8,7 +8,7 @@
 #undef ReplaceFile // the system has a macro of that name
 
 // A virus scanner opens every new file for a moment. Meanwhile, nobody can replace it.
-TEST(Scanner, OnlyDelaysAReplacement) {
+TEST(Scanner, AFileIsReplacedAsSoonAsTheVirusScannerClosesIt) {
     const QTemporaryDir folder;
     const QString name = folder.filePath("Läufer.ini");
     ReplaceFile(name, "old");

@@ -18,7 +18,7 @@ QString KeyFile() {
 
 } // namespace
 
-TEST(Secrets, CanBeRevealedAndNeverLookAlike) {
+TEST(Secrets, AreEncryptedDifferentlyEachTimeAndCanBeDecrypted) {
     for (const QString& text : {QString("ä"), QString("geheim ř"), QString(200, 'x')}) {
         const QString stored = ProtectSecret(text), again = ProtectSecret(text);
         EXPECT_TRUE(IsProtectedSecret(stored));
@@ -31,7 +31,7 @@ TEST(Secrets, CanBeRevealedAndNeverLookAlike) {
     EXPECT_EQ(RevealSecret("plain"), "plain");
 }
 
-TEST(Secrets, DamagedOnesAreEmpty) {
+TEST(Secrets, ADamagedSecretIsReadAsEmpty) {
     const QString stored = ProtectSecret("geheim");
     const int mark = int(stored.lastIndexOf('$')) + 1;
     for (int length = mark; length < stored.size(); ++length) {
@@ -57,7 +57,7 @@ TEST(Secrets, KeyBelongsToTheUser) {
     EXPECT_EQ(RevealSecret(ProtectSecret("neu")), "neu");
 }
 
-TEST(Secrets, FixedKeys) {
+TEST(Secrets, ShippedKeysAreReadByName) {
     EXPECT_EQ(ReadShippedKey("FolderEntries").size(), 10);
     EXPECT_THROW(ReadShippedKey("unknown"), EFileError);
 }

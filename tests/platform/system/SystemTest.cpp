@@ -6,7 +6,7 @@
 #include <QTextBrowser>
 #include <gtest/gtest.h>
 
-TEST(System, Folders) {
+TEST(System, FoldersExistAndNetworkPathsAreRecognised) {
     for (const QString& folder : {ProgramFolder(), RoamingAppDataFolder()}) {
         EXPECT_TRUE(folder.endsWith('/') && QDir(folder).exists()) << folder.toStdString();
     }
@@ -14,7 +14,7 @@ TEST(System, Folders) {
     EXPECT_TRUE(IsNetworkOrUnreachablePath("\\\\server\\events"));
 }
 
-TEST(System, GermanFormatsWhereTheSystemHasNone) {
+TEST(System, FormatsAreGermanIfTheSystemDefinesNone) {
     const UserLocale& locale = GetUserLocale();
     if (QLocale::system().language() != QLocale::C) GTEST_SKIP();
     EXPECT_EQ(locale.ShortDateFormat, "dd.MM.yyyy");

@@ -116,7 +116,7 @@ TEST_F(Fields, DraggingChangesOnlyTheDraggedValueAtEachZoom) {
     }
 }
 
-TEST_F(Fields, FullWidth) {
+TEST_F(Fields, AligningFullWidthFieldsMovesNoFieldOffTheLabel) {
     const struct {
         std::vector<int> Selection;
         void (TLabelFields::*Change)();
@@ -182,7 +182,7 @@ TEST_F(Fields, ASelectedPictureIsFittedToTheLabel) {
     }
 }
 
-TEST_F(Fields, SelectionAndRecall) {
+TEST_F(Fields, OutsideFieldsAreMovedBackAndSelectedFieldsDeleted) {
     Load({Text(90, 9, 10), Text(10, 55, 10), Text(70, 14, 20), Text(-30, 20, 10)},
          {{"gone.jpg", 0, 40, 40}});
     EXPECT_TRUE(HasOutsideFields());
@@ -205,7 +205,7 @@ TEST_F(Fields, SelectionAndRecall) {
 
 // --- Columns ---
 
-TEST(LineColumns, Widths) {
+TEST(LineColumns, RoundedWidthsAddUpAndHiddenColumnsKeepTheirs) {
     UsePixPerMM(4);
     EXPECT_EQ(Widths(Serie({1, 2, 3})), std::vector({10, 10, 10}));
     UsePixPerMM(3);
@@ -225,7 +225,7 @@ TEST(LineColumns, Widths) {
               std::tuple(100, 25, 125));
 }
 
-TEST(LineColumns, SeriesChecks) {
+TEST(LineColumns, ReportsGapsAndWrongOrderInASeries) {
     const struct {
         TReportLineColumns Columns;
         const char* Hidden;

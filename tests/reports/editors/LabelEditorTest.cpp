@@ -81,7 +81,7 @@ TEST_F(LabelEditor, FieldsCanBeMovedWithTheMouse) {
     EXPECT_EQ(Stored(), "A:8,12,20 B:8,22,30 B:8,33,30");
 }
 
-TEST_F(LabelEditor, MenuOfAField) {
+TEST_F(LabelEditor, TheMenuOfAFieldChangesItsTextFontAndAlignment) {
     EditLabel([&](TZNLabelEditorForm& editor) {
         const auto menuAt = [&](int x, int y) {
             ClickAt(editor.LabelFieldsEditor, At(x, y), Qt::RightButton);
@@ -119,7 +119,7 @@ TEST_F(LabelEditor, MenuOfAField) {
     EXPECT_EQ(window->fld_LabelLayoutNamen->currentText(), "Gross");
 }
 
-TEST_F(LabelEditor, Pictures) {
+TEST_F(LabelEditor, PicturesAndTheDazeLabelCanBeInserted) {
     const QString logo = NewPicture();
     EditLabel([&](TZNLabelEditorForm& editor) {
         Click(editor.miInsertGrafik);
@@ -154,7 +154,7 @@ TEST_F(LabelEditor, TextsDoNotCoverTheMessageOfAMissingPicture) {
     EXPECT_NE(middle("gone.bmp"), middle("lost.jpg"));
 }
 
-TEST_F(LabelEditor, SheetAndTestPage) {
+TEST_F(LabelEditor, WarnsOfFieldsOutsideTheLabelAndPrintsATestPage) {
     const QString pdf = Folders.User("test.pdf");
     SetPdfFileChooser([&](QWidget*, const QString&) { return pdf; });
     Layout().FeldListe.push_back({"Kurz", "", 45, 30, 20, 0, 15});
@@ -238,7 +238,7 @@ TEST_F(LabelEditor, AFailedSaveLosesNothing) {
     EXPECT_EQ(Layout().FeldListe.size(), 3u);
 }
 
-TEST_F(LabelEditor, ZoomAndScrolling) {
+TEST_F(LabelEditor, AFieldInsertedAfterZoomingAndScrollingIsVisible) {
     EditLabel([&](TZNLabelEditorForm& editor) {
         for (int i = 0; i < 4; ++i) Click(editor.miZoomIn);
         EXPECT_EQ(PixPerMM(), 13);

@@ -135,7 +135,7 @@ TEST_F(LayoutFiles, AFullDiskKeepsTheOldFile) {
     EXPECT_EQ(QDir(Ziel).entryList(QDir::Files).size(), 1);
 }
 
-TEST_F(LayoutFiles, TargetIsShownLikeTheSource) {
+TEST_F(LayoutFiles, SourceAndTargetColumnsKeepEqualWidths) {
     Write(Quelle + "a.znrpt", "Neu");
     Show();
     TZNGridView& view = *form->tvLayouts;

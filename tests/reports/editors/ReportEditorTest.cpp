@@ -173,7 +173,7 @@ TEST_F(ReportEditor, StartsWithTheLayoutSavedByAnotherWindow) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportEditor, MenuOfAColumn) {
+TEST_F(ReportEditor, TheMenuOfAColumnChangesItsTextFontAndAlignment) {
     Open();
     EditLines([&](TZNReportEditorForm& editor) {
         ClickAt(&Grid(editor), NameOf(editor, 1), Qt::RightButton);
@@ -269,7 +269,7 @@ TEST_F(ReportEditor, StaysOpenIfSavingFailsWhenClosing) {
     EXPECT_EQ(Report().ReadLayoutNamen().at(0).Name, "Meins");
 }
 
-TEST_F(ReportEditor, PicturesOnThePage) {
+TEST_F(ReportEditor, PicturesCanBePlacedOnThePage) {
     Open();
     const QString logo = NewPicture();
     EditLines([&](TZNReportEditorForm& editor) {

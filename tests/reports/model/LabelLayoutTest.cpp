@@ -66,7 +66,7 @@ TEST_F(LabelLayout, SlightlyMovedFieldsKeepTheirOrderInTheSeries) {
     EXPECT_EQ(Names(), order);
 }
 
-TEST_F(LabelLayout, MeasuresTheSheet) {
+TEST_F(LabelLayout, ComputesLabelSizesFromThePaperSize) {
     layout.AnzSpalten = 3;
     layout.AnzReihen = 8;
     layout.LRandMM = 10;

@@ -54,7 +54,7 @@ protected:
 
 } // namespace
 
-TEST_F(LayoutFile, KeepsEverything) {
+TEST_F(LayoutFile, AllSettingsAreReadAsTheyWereSaved) {
     UserHas("20200101", 1);
     const TZNFont small{.Name = "Verdana", .Size = 7, .Italic = true};
     writer.WriteHeaderLabel("Kategorie, lang", true, 0, 900, 0, 3, &small);

@@ -50,7 +50,7 @@ void CheckColumns(const TRptLabelListe& liste, int pageWidth) {
 
 } // namespace
 
-TEST(ShippedLayouts, OfReports) {
+TEST(ShippedLayouts, ReportLayoutsAreReadableAndFitOnThePage) {
     const QStringList files = ShippedFiles("*.znrpt");
     ASSERT_FALSE(files.isEmpty());
     for (const QString& file : files) {
@@ -69,7 +69,7 @@ TEST(ShippedLayouts, OfReports) {
     }
 }
 
-TEST(ShippedLayouts, OfLabels) {
+TEST(ShippedLayouts, LabelLayoutsAreReadableAndFitOnTheLabel) {
     const QStringList files = ShippedFiles("*.znlbl");
     ASSERT_FALSE(files.isEmpty());
     for (const QString& file : files) {
@@ -91,7 +91,7 @@ TEST(ShippedLayouts, OfLabels) {
 }
 
 // Without the mark, files are read as 8-bit text.
-TEST(ShippedLayouts, WithUmlautsBeginWithTheMarkOfUtf8) {
+TEST(ShippedLayouts, FilesWithUmlautsBeginWithAByteOrderMark) {
     for (const QString& file : ShippedFiles("*.zn*")) {
         const QByteArray bytes = ReadWholeFile(file);
         const bool isAscii = std::ranges::none_of(bytes, [](char c) { return c & 0x80; });

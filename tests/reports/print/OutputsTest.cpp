@@ -474,7 +474,7 @@ TEST_F(Outputs, LabelsCanBeWrittenToOneFileOrSeparateOnes) {
 }
 
 // Lists with the same label layout also share its folder.
-TEST_F(Outputs, LabelsGetTheNameOfTheirList) {
+TEST_F(Outputs, TheLabelFileIsNamedAfterItsList) {
     Open<TLabelReport>();
     AppCfg().LastPublishVerz.clear();
     window->LabelLayout.PdfFileName = File("Andere Liste - Etiketten.pdf");

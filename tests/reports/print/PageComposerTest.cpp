@@ -111,7 +111,7 @@ TEST_F(PageComposer, PagesBreakAtTheRightLines) {
     }
 }
 
-TEST_F(PageComposer, ATeamIsNotDividedIfItFitsOnAPageAndIsNamedAgain) {
+TEST_F(PageComposer, TeamsStayOnOnePageOrAreNamedAgainOnTheNext) {
     Report.SubHeaderAktiv = false;
     Report.BlockLabelNr = 1;
     const struct {

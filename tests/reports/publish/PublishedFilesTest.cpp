@@ -246,7 +246,7 @@ TEST_F(Published, EmptyAndFailedOutputsAreNotListed) {
     EXPECT_EQ(Uploads(), "");
 }
 
-TEST(GroupLinks, OmitOnlyTheirCounts) {
+TEST(GroupLinks, OmitTheCountButNoOtherTextInBrackets) {
     for (const auto& [text, stripped] :
          std::vector<std::pair<QString, QString>>{{"H21 (12)", "H21"},
                                                   {"H21 (3/12)", "H21"},
@@ -260,7 +260,7 @@ TEST(GroupLinks, OmitOnlyTheirCounts) {
 
 // --- Text ---
 
-TEST_F(Published, TextInColumnsOrWithTabs) {
+TEST_F(Published, TextFilesAlignColumnsWithSpacesOrTabs) {
     GroupBy(trtKategorie, Feld::KatLang, Feld::KatKurz);
     Report.HeaderLabelListe[0].AnzSpalten = 57;
     Report.HeaderLabelListe[1].AnzSpalten = 5;
@@ -311,7 +311,7 @@ TEST_F(Published, LengthsOfCoursesAreNeverShortened) {
     EXPECT_TRUE(WriteText().contains("6,100 km 185 m climb 12 "));
 }
 
-TEST_F(Published, TextWithATimeStampKeepsTheFileWithoutOne) {
+TEST_F(Published, ATimeStampInTheNameKeepsTheEarlierTextFile) {
     Report.PublishUniqueFileNames = true;
     Line("Meier");
     EXPECT_EQ(WriteText(), QStringList(""));

@@ -28,7 +28,7 @@ class ReportWindow : public ReportTest {};
 
 // --- Building ---
 
-TEST_F(ReportWindow, ShowsTheSelection) {
+TEST_F(ReportWindow, ListsOnlyTheSelectedClasses) {
     Open();
     EXPECT_EQ(Lines(), "H21 D21 H40");
     EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
@@ -70,7 +70,7 @@ TEST_F(ReportWindow, ReadsTheClassesAgainEachTime) {
     EXPECT_EQ(Lines(), "D20 H40 D40");
 }
 
-TEST_F(ReportWindow, NamesAWindowWithUnsavedInput) {
+TEST_F(ReportWindow, TheStatusLineNamesAWindowWithUnsavedInput) {
     Open();
     const TFormPtr work(CreateForm<TClassesForm>(&Main));
     work->show();
@@ -185,7 +185,7 @@ TEST_F(ReportWindow, SelectionIsRestoredAfterALockConflict) {
 }
 
 // An incomplete list must always be recognisable.
-TEST_F(ReportWindow, OtherErrorsAreReported) {
+TEST_F(ReportWindow, AnErrorMarksTheReportAsIncomplete) {
     std::string message;
     SetErrorHandler([&](std::exception_ptr error) { message = ErrorText(error).toStdString(); });
     Open();
@@ -454,7 +454,7 @@ TEST_F(ReportWindow, NewShippedLayoutsAreAdded) {
     EXPECT_EQ(window->fld_LayoutNamen->itemText(0), "*Neu* Standard");
 }
 
-TEST_F(ReportWindow, OtherLayoutsCanBeChanged) {
+TEST_F(ReportWindow, CanSwitchToTheLayoutsOfAnotherReport) {
     Open();
     window->InsertNewLayouts(true, 2010001, 2010001, 2010002, 2010001, true);
     EXPECT_EQ(window->ReportWriter.ReportId, 2010002);
@@ -499,7 +499,7 @@ protected:
 
 } // namespace
 
-TEST_F(ReportWindow, MissingOverridesAreNamed) {
+TEST_F(ReportWindow, AMissingOverrideIsReportedAsAnInternalError) {
     AnswerNextBox("Enter");
     EXPECT_THROW(CreateForm<TEmptyReportForm>(&Main), EAbort);
     EXPECT_EQ(ShownBoxes(), QStringList("Interner Fehler: Abstrakte Methode"));
@@ -546,7 +546,7 @@ TEST_F(ReportWindow, EachLineGetsALabel) {
     EXPECT_EQ(labels.Text, "label 1 label 2 label 3 header label 7 ");
 }
 
-TEST_F(ReportWindow, Pictures) {
+TEST_F(ReportWindow, SavesPicturesOfItsMenusInBothLanguages) {
     WK.Set("Kat", 1, {{"KatLang", "Herren 21 Elite"}});
     WK.Set("Kat", 2, {{"KatLang", "Damen 21 Elite"}});
     for (const int language : {German, English}) {

@@ -113,7 +113,7 @@ TEST_F(KeyLinks, AKeyIsLinkedOnlyWithOK) {
     EXPECT_THAT(FilesWith("key-"), IsEmpty());
 }
 
-TEST_F(KeyLinks, OKRequiresTheKeysEventWithItsDate) {
+TEST_F(KeyLinks, OKRequiresASearchThatFoundAnEventWithADate) {
     Server.Answer("/events/key-13", R"({"id":13,"date":"soon"})");
     for (const bool isSearched : {false, true}) {
         EXPECT_NE(InDialog<TOLOresultsCfgForm>([&](auto* form) {

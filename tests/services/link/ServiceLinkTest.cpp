@@ -39,7 +39,7 @@ protected:
 
 } // namespace
 
-TEST_F(Link, WithoutATableItHasDefaultsAndWritesNothing) {
+TEST_F(Link, HasDefaultsAndWritesNothingWithoutATable) {
     TEMWKDaten link(WK.Verz());
     EXPECT_FALSE(link.IsLinked());
     EXPECT_EQ(link.EvInstallId, eviSWE);
@@ -206,7 +206,7 @@ TEST_F(Link, AllRequestsHaveTheRightPathsAndLogins) {
     EXPECT_EQ(Server.Header("Password"), "");
 }
 
-TEST_F(Link, TheShippedHosts) {
+TEST_F(Link, ServicesHaveTheirOfficialHosts) {
     SetServiceHostsForTests({});
     EXPECT_EQ(GetServiceHost("Eventor_Sverige"), "eventor.orientering.se");
     EXPECT_EQ(GetServiceHost("ORIS"), "oris.ceskyorientak.cz");

@@ -121,7 +121,7 @@ TEST_F(Oris, LinksAnEventAfterSelectingTheClub) {
     EXPECT_THAT(Stored(), ElementsAre("3|C; D|1|205|ABM"));
 }
 
-TEST_F(Oris, AllClubsAnEventWithoutADateAndARejection) {
+TEST_F(Oris, AnEventWithoutADateCannotBeLinked) {
     Server.Answer(AllEventsPath, EventList(Event("1", "A", "soon")));
     InDialog<TCfg>([this](TCfg* form) {
         AnyDay(form);

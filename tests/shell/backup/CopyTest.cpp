@@ -31,7 +31,7 @@ protected:
 };
 
 // Also works if the user has first tried options for parts.
-TEST_F(Copy, Whole) {
+TEST_F(Copy, AWholeCopyHasAllDataAndIsOpened) {
     const QStringList before = Contents(Verz);
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel,
                &TForm::cb_TeilnClearStartnr, &TForm::cb_Alles});
@@ -126,14 +126,14 @@ TEST_F(Copy, TargetWithoutCommonLocksIsRefusedBeforeAnythingElse) {
     EXPECT_EQ(AktWK()->aktWKVerz, Verz);
 }
 
-TEST_F(Copy, ClassesWithoutCoursesAndStartTimes) {
+TEST_F(Copy, ClassesCanBeCopiedWithoutCoursesAndStartTimes) {
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Kat, &TForm::cb_KatAlles});
     EXPECT_TRUE(Wk.Value("Kat", 1, "BahnNr1").isNull());
     EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), Zeit::Keine);
     for (const char* table : {"Bahnen", "Club", "Teiln"}) EXPECT_EQ(Wk.Count(table), 0) << table;
 }
 
-TEST_F(Copy, TeamsWithoutFinishData) {
+TEST_F(Copy, TeamsCanBeCopiedWithoutFinishData) {
     CopyToNew(
         {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel});
     EXPECT_EQ(Wk.Value("Teiln", 1, "StartNr"), 101);
@@ -157,7 +157,7 @@ TEST_F(Copy, ClubsAloneHavePaidNothing) {
 }
 
 // On a leg with extra runners, the runner who counts has two records.
-TEST_F(Copy, RunnerWhoCountedHasOneRecordWithoutResults) {
+TEST_F(Copy, WithoutResultsARunnerWhoCountedIsCopiedOnlyOnce) {
     const QVariant team = Wk.Value("TeilnSt", 1, "StIdNr");
     const auto add = [&](int lNr, const char* name) {
         return Wk.Add("TeilnSt", {{"StIdNr", team},

@@ -202,7 +202,7 @@ TEST_F(IntermediateList, SelectedColumnsAreRestored) {
     EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;0;2 (32);");
 }
 
-TEST_F(IntermediateList, ChangingALegKeepsAnotherPCsChangesOfOthers) {
+TEST_F(IntermediateList, ChangingALegKeepsAnotherPCsChangesToOtherLegs) {
     AddRadioControls(WK, "H21", 1, {41});
     OpenList();
     Choose(Leg2Key, "1;1;2 (32);"); // on the other PC
@@ -213,7 +213,7 @@ TEST_F(IntermediateList, ChangingALegKeepsAnotherPCsChangesOfOthers) {
     EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;1;2 (32);");
 }
 
-TEST_F(IntermediateList, SelectedRowsWithoutColumnsAreRestored) {
+TEST_F(IntermediateList, ALegSelectedWithoutControlsIsRestored) {
     OpenList();
     ClickCell(0, "KatKurz");
     ClickCell(1, "Funkposten");

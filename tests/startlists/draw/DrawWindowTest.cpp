@@ -103,7 +103,7 @@ TEST_F(DrawWindow, AClassWithoutNumbersGetsThoseAfterTheOthers) {
     EXPECT_EQ(SortedNumbers(D21), "5 6 7v");
 }
 
-TEST_F(DrawWindow, CancelAndNoChangeNothing) {
+TEST_F(DrawWindow, AnsweringCancelOrNoChangesNothing) {
     AddTeams(D21, "2 1");
     Stored().StlStartNr1 = 1;
     wk.Daten().WriteWKCfg(4070);
@@ -230,7 +230,7 @@ TEST_F(DrawWindow, OnRaceDayTeamsThatLoseTheirNumberAreNamed) {
     EXPECT_EQ(Numbers(D21), "1 3 2v 4");
 }
 
-TEST_F(DrawWindow, ClosingKeepsAnotherUsersMode) {
+TEST_F(DrawWindow, ClosingKeepsTheDrawModeSetByAnotherUser) {
     Open();
     window->fld_StlVakant->setFocus();
     Press(window, "Up");

@@ -274,7 +274,7 @@ protected:
     }
 };
 
-TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
+TEST_F(Karten, StayWithTheirBibNumberWhenTheClassIsRenumbered) {
     const struct {
         const char* Teams;
         std::function<void(TStartNrDraw&, int katNr)> Command;
@@ -337,7 +337,7 @@ TEST_F(Karten, FewChangeAfterALateEntry) {
 }
 
 // This includes the maps of extra runners.
-TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
+TEST_F(Karten, OfExtraRunnersAlsoStayWithTheirBibNumber) {
     const int h = AddForked("H", "11=A 12=B", 11), d = AddForked("D", "21=A 22=B", 21);
     for (int team = 1; team <= 4; ++team) {
         wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},

@@ -105,7 +105,7 @@ struct TMove {
 };
 class NotstartMove : public Notstart, public testing::WithParamInterface<TMove> {};
 
-TEST_P(NotstartMove, AllClassesKeepTheirOrder) {
+TEST_P(NotstartMove, MovingATimeKeepsTheOrderOfLegsInAllClasses) {
     AddRace(wk, R"(A AnzL=3 NotStartZ12=30 NotStartZ13=45
                    B AnzL=4 NotStartZ12=30 NotStartZ13=30 NotStartZ14=70
                    C AnzL=3 NotStartZ12=20 NotStartZ13=30

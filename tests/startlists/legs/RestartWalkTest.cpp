@@ -157,7 +157,7 @@ TEST_F(RestartWalk, ATeamWhoseOwnStartIsLaterStaysInTheMassRestart) {
     EXPECT_THAT(calculateWithZiel(85 * Zeit::Minute).Released, ElementsAre(Teams));
 }
 
-TEST_F(RestartWalk, TheOrderOfChangesDoesNotMatterAndLaterOnlyMovingChangesStarts) {
+TEST_F(RestartWalk, StartsFollowTheFinalDataAndLaterMoveOnlyWithTheRestart) {
     const int seeds = std::max(5, qEnvironmentVariableIntValue("QV_RESTART_SEEDS"));
     for (int seed = 1; seed <= seeds && !HasFailure(); ++seed) {
         SCOPED_TRACE("seed " + std::to_string(seed));

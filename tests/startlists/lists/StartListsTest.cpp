@@ -125,7 +125,7 @@ protected:
 
 // --- Lists of teams ---
 
-TEST_F(StartLists, ByClass) {
+TEST_F(StartLists, ByClassListsTeamsWithTheirRunners) {
     auto* list = Open<TQVRptStlKategorienForm>();
     EXPECT_THAT(Lines({Feld::KatTx, Feld::LfdNr, Feld::StartNr, Feld::Staffel, Feld::KatKurz,
                        Feld::Anzahl, Feld::Nat, Feld::Num1, Feld::Startzeit, Feld::LNr,
@@ -149,7 +149,7 @@ TEST_F(StartLists, ByClass) {
     EXPECT_FALSE(Open<TQVRptStlKategorienForm>()->fld_MitNamen->isChecked());
 }
 
-TEST_F(StartLists, ByClubTeamAndStartTime) {
+TEST_F(StartLists, CanBeSortedByClubTeamOrStartTime) {
     OpenTeams<TQVRptStlClubsForm>();
     EXPECT_THAT(Lines({Feld::ClubNr, Feld::Verein, Feld::LfdNr, Feld::StBez}),
                 ElementsAre("# 0|Vakant  (1)", "Vakant|1|v", "# 1|OLG Uri  (3)", "OLG Uri|1|d",
@@ -277,7 +277,7 @@ TEST_F(StartLists, RestartByClassHasALineForEachRunner) {
                 ElementsAre("11:00:00|2|c2", "11:03:00|2|a2", "11:03:00|*2|ax", "2|v2"));
 }
 
-TEST_F(StartLists, RestartByClubRunnerAndTime) {
+TEST_F(StartLists, RestartCanBeSortedByClubRunnerOrTime) {
     Open<TQVRptStlRestartClubsForm>();
     EXPECT_THAT(Lines({Feld::Verein, Feld::Nachname}),
                 ElementsAre("# Vakant  (1)", "Vakant|v2", "# OLG Uri  (3)", "OLG Uri|c2",
@@ -345,7 +345,7 @@ TEST_F(StartLists, MassRestartOverviewCombinesLegs) {
                             "11:20:00|D21|2,3|10:10:00"));
 }
 
-TEST_F(StartLists, MassRestartListFollowsTheHandover) {
+TEST_F(StartLists, MassRestartListOmitsRunnersWithAnEarlierHandover) {
     wk.Set(Kat::Table, 2, {RaceField("NotStartZ12=50")});
     Open<TQVRptStlNotstartListeForm>();
     const std::vector<int> fields{Feld::Notstart, Feld::KatKurz, Feld::LNr, Feld::Nachname};

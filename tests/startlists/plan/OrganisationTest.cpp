@@ -10,7 +10,7 @@ namespace {
 
 constexpr int HalfPast = 30 * Zeit::Minute;
 
-TEST(DefaultVakant, HalvesAreRoundedToEvenAndAnyShareIsOnePlace) {
+TEST(DefaultVakant, HalvesAreRoundedToEvenAndAShareIsAtLeastOnePlace) {
     const struct {
         int Teams, Percent, Expected;
     } cases[] = {{25, 10, 2}, {35, 10, 4}, {26, 10, 3}, {4, 10, 1}, {0, 10, 1}, {25, 0, 0}};

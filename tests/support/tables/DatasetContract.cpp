@@ -153,7 +153,7 @@ const TStateCase StateCases[] = {
 
 } // namespace
 
-TEST_P(DatasetContract, StatesAndEvents) {
+TEST_P(DatasetContract, CallsChangeTheStateAndFireEventsInOrder) {
     for (const TStateCase& c : StateCases) {
         SCOPED_TRACE(std::string(c.Start) + ": " + c.Call);
         const auto table =
@@ -177,7 +177,7 @@ TEST_P(DatasetContract, StatesAndEvents) {
     }
 }
 
-TEST_P(DatasetContract, PostErrorIsAnswered) {
+TEST_P(DatasetContract, OnPostErrorDecidesWhetherAPostFailsOrIsRetried) {
     const auto post = [](TDataSet& table, TDataAction answer) {
         table.Edit();
         table.FieldByName("Name").Clear();
@@ -214,7 +214,7 @@ TEST_P(DatasetContract, RefreshInsidePostErrorEndsWithTheSameError) {
     EXPECT_EQ(StateText(*table), "edit");
 }
 
-TEST_P(DatasetContract, EventsRefuseByRaising) {
+TEST_P(DatasetContract, AnEventThatThrowsPreventsTheOperation) {
     const auto table = MakeRunners();
     const TDataSet::TEvent refuse = [](TDataSet&) { Abort(); };
     table->BeforeScroll = refuse;
@@ -231,7 +231,7 @@ TEST_P(DatasetContract, EventsRefuseByRaising) {
     EXPECT_EQ(table->FieldByName("Name").AsString(), "Meier");
 }
 
-TEST_P(DatasetContract, NewRecordDefaultsAreNoChange) {
+TEST_P(DatasetContract, ANewRecordWithOnlyDefaultsIsNotStored) {
     const auto table = MakeRunners();
     table->OnNewRecord = [](TDataSet& t) { t.FieldByName("Name").SetValue("N.N."); };
     table->Append();
@@ -530,7 +530,7 @@ TEST_P(DatasetContract, DetailsFollowTheirMaster) {
 
 // --- Bookmarks, readers, guards ---
 
-TEST_P(DatasetContract, BookmarksLeadBack) {
+TEST_P(DatasetContract, ABookmarkReturnsToItsRecordUnlessItIsDeleted) {
     const auto table = MakeRunners();
     const TBookmark first = table->GetBookmark();
     table->Last();
@@ -546,7 +546,7 @@ TEST_P(DatasetContract, BookmarksLeadBack) {
     EXPECT_EQ(table->FieldByName("IdNr").AsInteger(), 2);
 }
 
-TEST_P(DatasetContract, ReadersLeaveTheActiveRecord) {
+TEST_P(DatasetContract, ReadersDoNotMoveTheCurrentRecord) {
     const auto table = MakeRunners();
     table->Next();
     table->Edit();
@@ -584,7 +584,7 @@ TEST_P(DatasetContract, ReaderFindsFieldsByNameInAnyOrder) {
     EXPECT_THROW(runner["Nam"], EDatabaseError);
 }
 
-TEST_P(DatasetContract, GuardsGiveBackAlsoAfterAFailedPost) {
+TEST_P(DatasetContract, GuardsRestoreTheTableAfterAFailedPost) {
     const auto table = MakeRunners();
     table->Next();
     try {
@@ -653,7 +653,7 @@ TEST_P(DatasetContract, ListenersHearWhatChanged) {
     EXPECT_EQ(take(), "closed records");
 }
 
-TEST_P(DatasetContract, AListenerMayCloseTheTableOrLeave) {
+TEST_P(DatasetContract, AListenerMayCloseTheTableOrBeDestroyed) {
     const auto table = MakeRunners();
     int heard = 0;
     auto leaving = std::make_unique<TDataSource>(table.get());
@@ -690,7 +690,7 @@ TEST_P(DatasetContract, EventsMayCloseTheTable) {
     }
 }
 
-TEST_P(DatasetContract, ListenersRefuseAPost) {
+TEST_P(DatasetContract, AListenerCanPreventAPost) {
     const auto table = MakeRunners();
     TDataSource source(table.get());
     source.OnUpdateData = [] { Abort(); };

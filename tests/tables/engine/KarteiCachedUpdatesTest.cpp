@@ -64,7 +64,7 @@ TEST_F(KarteiCachedUpdates, CancellingRefreshingAndClosingDropThem) {
     }
 }
 
-TEST_F(KarteiCachedUpdates, EachAnswerToAConflict) {
+TEST_F(KarteiCachedUpdates, TheErrorHandlerDecidesHowAConflictIsResolved) {
     const std::tuple<TUpdateAction, int, std::string> cases[] = {{uaFail, 8708, "1,a|2,other|3,-"},
                                                                  {uaAbort, 0, "1,a|2,other|3,-"},
                                                                  {uaSkip, 0, "1,a|2,other|3,c"},
@@ -119,7 +119,7 @@ TEST_F(KarteiCachedUpdates, FilterAndRangeAreSuspendedAndRestored) {
     EXPECT_EQ(Rows(Runners), "1,Meier|2,Müller|3,Vier|4,Vier");
 }
 
-TEST_F(KarteiCachedUpdates, TheMasterIsIgnoredUntilTheEnd) {
+TEST_F(KarteiCachedUpdates, TheMasterIsIgnoredWhileUpdatesAreCached) {
     Runners.SetMasterFields("IdNr");
     Runners.SetMasterSource(&Other);
     std::vector<TField*> masterFields, detailFields;
@@ -133,7 +133,7 @@ TEST_F(KarteiCachedUpdates, TheMasterIsIgnoredUntilTheEnd) {
     EXPECT_EQ(Rows(Runners), "3,Zimmermann");
 }
 
-TEST_F(KarteiCachedUpdates, MemosAndLaterIndexes) {
+TEST_F(KarteiCachedUpdates, MemosAreStoredAndLaterIndexesCanBeUsed) {
     TKarteiTable& log = Create("Log", {{"Nr", ftInteger}, {"Text", ftMemo}});
     log.SetExclusive(true);
     log.Open();

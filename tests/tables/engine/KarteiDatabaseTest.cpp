@@ -54,7 +54,7 @@ TEST_F(KarteiDatabase, OutlivesItsSession) {
     EXPECT_EQ(Session.FindDatabase("WK"), nullptr);
 }
 
-TEST_F(KarteiDatabase, Transactions) {
+TEST_F(KarteiDatabase, TransactionsFireEventsAndCannotBeNested) {
     TTestClient table(Path());
     TKarteiDatabase& database = *table.Database;
     CreateTable(database, "Teiln");

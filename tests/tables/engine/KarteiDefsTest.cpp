@@ -49,7 +49,7 @@ TEST_F(KarteiDefs, FieldsOfEveryTypeComeBackFromTheTable) {
     }
 }
 
-TEST_F(KarteiDefs, EverythingElseOfAFieldComesBackToo) {
+TEST_F(KarteiDefs, FieldAttributesComeBackFromTheTable) {
     Fields.Add("Größe", ftString, 20, true, "Häuser", "A", "Z", "Straße & Ort", fcUpperCase);
     Fields.Add("Bild", ftGraphic, 0, false, "", "", "", "", fcNoChange, 6);
     const TKarteiCursor& table = Create();
@@ -70,7 +70,7 @@ TEST_F(KarteiDefs, TextsAreCutByCharacters) {
     EXPECT_EQ(cut.Description, QString(100, QChar(u'ß')));
 }
 
-TEST_F(KarteiDefs, SizesOfFields) {
+TEST_F(KarteiDefs, FieldsOfInvalidSizeAreRejected) {
     struct TSizeCase {
         TFieldType DataType;
         int Size;
@@ -91,7 +91,7 @@ TEST_F(KarteiDefs, SizesOfFields) {
     EXPECT_EQ(Fields[1].Size(), 20);
 }
 
-TEST_F(KarteiDefs, FieldsHaveNames) {
+TEST_F(KarteiDefs, FieldsNeedANameAndAreFoundByIt) {
     EXPECT_EQ(ErrorOf([&] { Fields.Add("", ftInteger); }), "Teiln: Feldname fehlt");
     Fields.Add("Name", ftString, 20);
     Fields.Insert(0, TKarteiFieldDef(TFieldDef{"Nr", ftInteger}));

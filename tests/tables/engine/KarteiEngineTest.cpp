@@ -4,7 +4,7 @@ using testing::ElementsAre;
 
 class KarteiEngine : public EngineComponents {};
 
-TEST_F(KarteiEngine, SessionsStartItAndItStopsThem) {
+TEST_F(KarteiEngine, StartsWithTheFirstSessionAndClosesAllWhenItStops) {
     EXPECT_FALSE(Engine.Active());
     TKarteiSession& other = Engine.OpenSession("Export");
     EXPECT_TRUE(Engine.Active());

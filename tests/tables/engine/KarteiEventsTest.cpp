@@ -133,7 +133,7 @@ TEST_F(KarteiEvents, AnErrorHandlerCorrectsTheRecordOrGivesUp) {
     EXPECT_THROW(collide(), EAbort);
 }
 
-TEST_F(KarteiEvents, ARefusedDeletionIsTriedAgain) {
+TEST_F(KarteiEvents, AnErrorHandlerCanRetryADeletion) {
     TKarteiTable& runners = CreateRunners();
     Session.SetLockRetryCount(0);
     runners.Edit();
@@ -275,7 +275,7 @@ TEST_F(KarteiEvents, AFaultyFunctionStopsTheStart) {
     EXPECT_FALSE(Engine.Active());
 }
 
-TEST_F(KarteiEvents, OwnCipherAndCompression) {
+TEST_F(KarteiEvents, HandlersCanReplaceCipherAndCompression) {
     const auto content = [&](const char* name) {
         QFile file(Path(name));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
@@ -304,7 +304,7 @@ TEST_F(KarteiEvents, OwnCipherAndCompression) {
     EXPECT_FALSE(content("u.blb").contains("packed"));
 }
 
-TEST_F(KarteiEvents, StepsWithoutAHandlerAreThoseOfTheUsualCipher) {
+TEST_F(KarteiEvents, CipherStepsWithoutAHandlerUseTheBuiltInCipher) {
     std::string usual(20, 'x'), own = usual;
     const TMD5Digest key = {};
     Engine.Handle().CreateCipher(key)->Encrypt(usual.data(), usual.size());
@@ -317,7 +317,7 @@ TEST_F(KarteiEvents, StepsWithoutAHandlerAreThoseOfTheUsualCipher) {
     }
 }
 
-TEST_F(KarteiEvents, WordsGoThroughTheFilters) {
+TEST_F(KarteiEvents, TextIndexWordsPassThroughTheFilterHandlers) {
     Engine.OnTextIndexFilter = [](auto&, const QString& field, QString& text) {
         text += " " + field;
     };
@@ -336,7 +336,7 @@ TEST_F(KarteiEvents, WordsGoThroughTheFilters) {
     EXPECT_EQ(Select("SELECT IdNr FROM Teiln WHERE TEXTSEARCH('Name' IN Name)"), "1|2|3");
 }
 
-TEST_F(KarteiEvents, ValuesAsTheEngineWritesThem) {
+TEST_F(KarteiEvents, ValuesConvertedToTextCanBeReadBack) {
     for (const QDateTime& time :
          {QDateTime({2024, 2, 29}, {19, 5, 9, 250}), {{1850, 3, 1}, {6, 0}}}) {
         EXPECT_EQ(Engine.DateToAnsiStr(time.date()), time.toString("yyyy-MM-dd"));

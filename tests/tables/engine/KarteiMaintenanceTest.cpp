@@ -61,7 +61,7 @@ TEST_F(KarteiMaintenance, NewFieldDoesNotInheritFromADroppedOne) {
     EXPECT_TRUE(table.FieldByName("Verein").IsNull());
 }
 
-TEST_F(KarteiMaintenance, TextFileGoesIntoAnOpenTableAndOutOfAClosedOne) {
+TEST_F(KarteiMaintenance, OpenTablesImportTextAndClosedTablesExportIt) {
     TKarteiTable& table = CreateRunners();
     table.Last();
     std::ofstream(Folder / "in.txt", std::ios::binary) << "Arndt;x;7\r\nBauer;y;acht\r\n";
@@ -82,7 +82,7 @@ TEST_F(KarteiMaintenance, TextFileGoesIntoAnOpenTableAndOutOfAClosedOne) {
     EXPECT_FALSE(table.Active());
 }
 
-TEST_F(KarteiMaintenance, StreamReplacesWhatTheDeviceHeld) {
+TEST_F(KarteiMaintenance, SavingToAStreamReplacesItsOldContent) {
     TKarteiTable& table = CreateRunners();
     QBuffer stream;
     stream.open(QIODevice::ReadWrite);

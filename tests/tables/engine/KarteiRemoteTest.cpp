@@ -69,7 +69,7 @@ TEST_F(KarteiRemote, LogsInWhenItOpensAndOutWhenItCloses) {
     EXPECT_EQ(session.CurrentRemoteID(), 0);
 }
 
-TEST_F(KarteiRemote, ARefusedLoginLeavesItClosed) {
+TEST_F(KarteiRemote, ARefusedLoginLeavesTheSessionClosed) {
     TTestServer server;
     server.AddUser("J\xF6rg", 0);
     TKarteiSession session;
@@ -93,7 +93,7 @@ TEST_F(KarteiRemote, ARefusedLoginLeavesItClosed) {
     EXPECT_EQ(session.RemoteUser(), "Admin");
 }
 
-TEST_F(KarteiRemote, TimesHaveAMinimum) {
+TEST_F(KarteiRemote, TimeoutAndPingIntervalHaveAMinimum) {
     Session.SetRemoteTimeout(10);
     Session.SetRemotePingInterval(5);
     EXPECT_EQ(Session.RemoteTimeout(), 60);

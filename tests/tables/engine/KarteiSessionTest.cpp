@@ -32,7 +32,7 @@ TEST_F(KarteiSession, OneDatabaseForEachFolder) {
     EXPECT_EQ(Session.DatabaseCount(), 2);
 }
 
-TEST_F(KarteiSession, WithoutAFolderItIsTheCurrentOne) {
+TEST_F(KarteiSession, WithoutAFolderTheCurrentFolderIsUsed) {
     QDir(Path()).mkdir("A");
     QDir(Path()).mkdir("B");
     QDir::setCurrent(Path("A"));
@@ -45,7 +45,7 @@ TEST_F(KarteiSession, WithoutAFolderItIsTheCurrentOne) {
     EXPECT_EQ(Session.GetTableNames("../a"), QStringList("Klub"));
 }
 
-TEST_F(KarteiSession, LastUseEndsTheConnection) {
+TEST_F(KarteiSession, TheLastDisconnectRemovesTheDatabaseUnlessItIsKept) {
     for (const bool keep : {true, false}) {
         Session.KeepConnections = keep;
         const QString folder = Path(keep ? "A" : "B");
@@ -91,7 +91,7 @@ TEST_F(KarteiSession, ClosingClosesEveryTable) {
 
 // --- Names ---
 
-TEST_F(KarteiSession, Names) {
+TEST_F(KarteiSession, NamesMustBeUniqueAndStayFixedWhileOpen) {
     TKarteiSession other;
     EXPECT_EQ(ErrorOf([&] { other.Open(); }), "Session name is missing");
     EXPECT_EQ(ErrorOf([&] { other.SetSessionName("DEFAULT"); }),
@@ -103,7 +103,7 @@ TEST_F(KarteiSession, Names) {
     EXPECT_EQ(other.SessionName(), "Export");
 }
 
-TEST_F(KarteiSession, AutomaticNames) {
+TEST_F(KarteiSession, AutomaticNamesAreNumbered) {
     TKarteiSession first, second;
     for (TKarteiSession* session : {&first, &second}) {
         session->SetName("Main");

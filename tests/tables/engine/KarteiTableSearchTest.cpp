@@ -96,7 +96,7 @@ TEST_F(KarteiTableSearch, ShowsRanges) {
     EXPECT_EQ(table.RecordCount(), 6);
 }
 
-TEST_F(KarteiTableSearch, KeysAreMadeInSteps) {
+TEST_F(KarteiTableSearch, ASearchKeyCanBeEditedFieldByField) {
     TKarteiTable& table = CreateSorted();
     table.SetIndexName("Auf");
     EXPECT_NE(ErrorOf([&] { table.SetKeyFieldCount(1); }), "");
@@ -144,7 +144,7 @@ TEST_F(KarteiTableSearch, KeysAreMadeInSteps) {
     EXPECT_EQ(ErrorOf([&] { table.IndexFields(1); }), "Field index out of range");
 }
 
-TEST_F(KarteiTableSearch, FindsByTheFilterAlone) {
+TEST_F(KarteiTableSearch, FindFirstAndLastUseTheFilterEvenIfItIsOff) {
     TKarteiTable& table = CreateSorted();
     table.SetFilter("KatNr=20");
     table.SetOnFilterRecord(
@@ -170,7 +170,7 @@ TEST_F(KarteiTableSearch, FindsByTheFilterAlone) {
 }
 
 // Lookups by other tables, readers and the table's own searches must not move the active record.
-TEST_F(KarteiTableSearch, SearchesLeaveTheRecordShown) {
+TEST_F(KarteiTableSearch, SearchesDoNotMoveTheCurrentRecord) {
     TKarteiTable& table = CreateSorted();
     table.SetIndexName("Name");
     table.First();

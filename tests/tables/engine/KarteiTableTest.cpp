@@ -251,7 +251,7 @@ TEST_F(KarteiTable, IsCopiedRenamedEmptiedAndDeleted) {
     EXPECT_EQ(table.RecordCount(), 3);
 }
 
-TEST_F(KarteiTable, ACopyInMemoryStaysAsItIs) {
+TEST_F(KarteiTable, ACopyInMemoryIgnoresLaterChanges) {
     TKarteiTable& table = Create("Log", {{"Nr", ftInteger}, {"Text", ftMemo}});
     TKarteiIndexDef index;
     index.Name = index.Fields = "Nr";
@@ -279,7 +279,7 @@ TEST_F(KarteiTable, ACopyInMemoryStaysAsItIs) {
     EXPECT_FALSE(copy.Exists());
 }
 
-TEST_F(KarteiTable, IndexesComeAndGo) {
+TEST_F(KarteiTable, IndexesCanBeAddedAndDeleted) {
     TKarteiTable& table = CreateRunners();
     TKarteiIndexDef index;
     index.Name = "Rueckwaerts";
@@ -416,7 +416,7 @@ TEST_F(KarteiTable, WhatCannotBeWrittenAtClosingIsNotLost) {
     EXPECT_EQ(table.RecordCount(), 500);
 }
 
-TEST_F(KarteiTable, ShowsWhatARollbackHasLeft) {
+TEST_F(KarteiTable, ShowsTheOldRecordsAfterARollback) {
     TKarteiTable& table = CreateRunners();
     table.Database()->StartTransaction({"Teiln"});
     table.Edit();
@@ -430,7 +430,7 @@ TEST_F(KarteiTable, ShowsWhatARollbackHasLeft) {
     EXPECT_EQ(table.FieldByName("IdNr").AsInteger(), 3);
 }
 
-TEST_F(KarteiTable, MissingFolders) {
+TEST_F(KarteiTable, NeedsAnExistingFolder) {
     TKarteiTable table(Path("fehlt"), "Teiln");
     table.FieldDefs().Add("IdNr", ftInteger);
     EXPECT_FALSE(table.Exists());

@@ -76,7 +76,7 @@ protected:
 };
 
 // Lists open their own tables while other windows have the same ones open.
-TEST_F(KarteiTableUsers, AnOpenedTableShowsWhatTheOtherHasStored) {
+TEST_F(KarteiTableUsers, ANewlyOpenedTableShowsAnotherUsersChanges) {
     EXPECT_EQ(Column(Table, "Name"), "Meier Müller Zimmermann");
     Peer.Call("rename", {"Dort"});
     Peer.Call("add", {"Neu"});
@@ -85,7 +85,7 @@ TEST_F(KarteiTableUsers, AnOpenedTableShowsWhatTheOtherHasStored) {
     EXPECT_EQ(Column(list, "Name"), "Meier Dort Zimmermann Neu");
 }
 
-TEST_F(KarteiTableUsers, EachLearnsWhatTheOtherHasDone) {
+TEST_F(KarteiTableUsers, ConflictingEditsOfTwoUsersAreRejected) {
     struct TUsersCase {
         const char* There; // done first, on the record that both PCs show
         const char* Here;
@@ -119,7 +119,7 @@ TEST_F(KarteiTableUsers, EachLearnsWhatTheOtherHasDone) {
 }
 
 // Without locks, the first post wins.
-TEST_F(KarteiTableUsers, OptimisticEditsMeetAtThePost) {
+TEST_F(KarteiTableUsers, WithoutLocksTheFirstPostWins) {
     Session.SetLockProtocol(lpOptimistic);
     Table.Edit();
     Peer.Call("rename", {"Dort"});
@@ -163,7 +163,7 @@ TEST_F(KarteiTableUsers, ARefreshShowsOthersChanges) {
     EXPECT_EQ(Table.FieldByName("Name").AsString(), "Zimmermann");
 }
 
-TEST_F(KarteiTableUsers, TheProgramMayEndWhileItEdits) {
+TEST_F(KarteiTableUsers, ALockEndsWithTheProgramThatHeldIt) {
     Peer.Call("edit");
     EXPECT_EQ(CodeOf([&] { Table.Edit(); }), kartei::KARTEI_RECLOCKFAILED);
     Peer.Kill();

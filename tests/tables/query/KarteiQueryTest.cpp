@@ -67,7 +67,7 @@ TEST(KarteiParams, EveryTypeComesBackFromTheEngine) {
     EXPECT_FALSE(back.IsEqual(params));
 }
 
-TEST(KarteiParams, TextsLoseTheirBlanksAndLongOnesAreMemos) {
+TEST(KarteiParams, TextsLoseTrailingBlanksAndLongTextsAreMemos) {
     TKarteiParams params;
     for (const char* name : {"a", "b", "c"}) params.CreateParam(ftUnknown, name);
     EXPECT_EQ(ErrorOf([&] { params.Pack(); }), "No parameter type for parameter 'a'");
@@ -154,7 +154,7 @@ TEST_F(KarteiQuery, OnlyALiveResultChangesTheTable) {
     EXPECT_EQ(Select("SELECT Name FROM Teiln"), "Meier");
 }
 
-TEST_F(KarteiQuery, APreparedStatementOutlastsItsRunsButNotTheirFilters) {
+TEST_F(KarteiQuery, APreparedStatementIsReusedWithoutTheOldFilter) {
     for (const bool isLive : {false, true}) {
         Query.SetSQL("SELECT IdNr FROM Teiln WHERE IdNr = :n OR IdNr = :N + 1");
         Query.RequestLive = isLive;
@@ -232,7 +232,7 @@ TEST_F(KarteiQuery, SaysWhatIsWrongAndWhere) {
     EXPECT_FALSE(Query.Prepared() || Query.Database());
 }
 
-TEST_F(KarteiQuery, EachAnswerToAFailedStatement) {
+TEST_F(KarteiQuery, TheErrorHandlerDecidesHowAFailedScriptContinues) {
     const std::pair<std::optional<TAbortAction>, std::string> cases[] = {
         {std::nullopt, "1|2|3"}, {aaAbort, "1|2|3"}, {aaContinue, "2|3"}, {aaRetry, "2|3|4"}};
     Query.SetSQL("START TRANSACTION; DELETE FROM Teiln WHERE IdNr = 1; "
@@ -276,7 +276,7 @@ TEST_F(KarteiQuery, FollowsItsMaster) {
     EXPECT_THROW(Query.Open(), EDatabaseError);
 }
 
-TEST_F(KarteiQuery, StatementsReportToTheEventsOfTheirKind) {
+TEST_F(KarteiQuery, EachKindOfStatementFiresItsOwnEvents) {
     Runners.Close();
     QStringList heard;
     const auto note = [&](const char* name) { return [&, name](auto&&...) { heard += name; }; };
@@ -310,7 +310,7 @@ TEST_F(KarteiQuery, ItsRecordsCanBeAParameter) {
     EXPECT_EQ(Runners.Lookup("IdNr", 11, "Name"), "Meier");
 }
 
-TEST_F(KarteiQuery, ComputedColumnsFollowAlsoInCachedUpdates) {
+TEST_F(KarteiQuery, ComputedColumnsAreUpdatedAlsoInCachedUpdates) {
     Query.RequestLive = true;
     Query.SetSQL("SELECT Name, Name + CAST(IdNr AS VARCHAR(3)) AS Both1 FROM Teiln WHERE IdNr > 1");
     Query.Open();

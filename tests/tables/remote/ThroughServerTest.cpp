@@ -10,7 +10,7 @@ const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 const TLeftOut leftOut = {
     // These tests need a folder.
     "KarteiTable.IsNamedByFolderAndName", "KarteiTable.KeepsItsDatabaseAsLongAsNeeded",
-    "KarteiTable.MissingFolders",
+    "KarteiTable.NeedsAnExistingFolder",
     // While the server waits for the client's filter, it handles only requests for BLOBs.
     "KarteiTableSearch.AFilterMaySearchTheSameFile"};
 
@@ -27,7 +27,7 @@ protected:
     int Requests = 0;
 };
 
-TEST_F(RemoteTables, DatabaseHasItsNameOnTheServer) {
+TEST_F(RemoteTables, ADatabaseCanHaveAnotherNameOnTheServer) {
     CreateRunners();
     TKarteiDatabase database;
     database.SetDatabaseName("Heute");

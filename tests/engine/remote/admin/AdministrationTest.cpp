@@ -102,7 +102,7 @@ TEST_F(Administration, TheMainPortServesOnlyWhatConcernsTheUser) {
     EXPECT_TRUE(S.Configuration().LoginUser("Admin", TTestServer::Password));
 }
 
-TEST_F(Administration, OldClientsKnowNoLimitOfConnections) {
+TEST_F(Administration, UsersAddedByOldClientsGetTheDefaultConnectionLimit) {
     TRawPeer peer(S, AdminPort, Version(4, 8));
     ASSERT_EQ(peer.Open(), 0);
     ASSERT_EQ(peer.Call(REQUEST_ADDUSER, "Eva", "pw", "Start", true), 0);

@@ -10,13 +10,14 @@ const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 const TLeftOut leftOut = {
     // These tests access the files, or parts of the cursor for which there is no request.
     "AlterTest.DamagedTableLosesNothing", "Blobs.DamagedChainsAreReported",
-    "Blobs.FailedWriteChangesNoneOfThem", "ComputedFields.FollowTheFieldsTheyDependOn",
+    "Blobs.FailedWriteChangesNoBlob", "ComputedFields.FollowTheFieldsTheyDependOn",
     "CopyTest.SettingsOfTheTextIndexStay", "ExpressionFilter.FewRecordsComeInTheSameOrderAsMany",
-    "ExpressionFilter.IndexesServeItAsFarAsTheyGo", "ExpressionFilter.TakesValuesFromOutsideAnew",
-    "Find.NothingInAnEmptyTable", "Indexes.DamageIsFoundAndCanBeDeleted", "Indexes.DumpAndSizes",
-    "Records.FailureInTheMiddleIsTakenBack", "Records.WrittenWithoutRefreshing",
-    "Streams.OldOnesHaveShortSizesAndNoHashes", "Tables.BlobSpaceCountsWholeBlocks",
-    "TextIndex.FailedChangeTakesItsWordsBack",
+    "ExpressionFilter.IndexesAreUsedForEachSuitableCondition",
+    "ExpressionFilter.FindsOtherRecordsWhenOuterValuesChange", "Find.NothingInAnEmptyTable",
+    "Indexes.DamagedIndexIsFoundAndCanBeDeleted", "Indexes.DumpAndSizes",
+    "Records.FailureInTheMiddleIsTakenBack", "Records.WritesWithoutRefreshKeepTheIndexesCorrect",
+    "Streams.TheOldFormatWithoutHashesIsStillRead", "Tables.BlobSpaceCountsWholeBlocks",
+    "TextIndex.FailedChangeLeavesNoWordsInTheIndex",
     "TextIndex.MissingAndSurplusWordsAreFoundAndRepaired",
     // These tests need the natural order, which a client can't select since it has no name.
     "CopyTest.CopyTakesWhatTheCursorShows", "CopyTest.OptimizedTableLiesInIndexOrder",
@@ -26,6 +27,6 @@ const TLeftOut leftOut = {
     // On a server, triggers run in the server, and every filter of a client is evaluated for each
     // record.
     "WithEvents.HandlerDecidesAboutFailedWrites", "WithEvents.TriggersAndLocksComeInOrder",
-    "Filters.WorkTogetherAndGoOneByOne"};
+    "Filters.AreCombinedAndCanBeDroppedOneByOne"};
 
 } // namespace

@@ -12,11 +12,11 @@ const TLeftOut leftOut = {
     "Result.IsSavedAsATable",
     "SqlMaintenance.RenamesOnlyWithinItsDatabaseAndOverNothing",
     "SqlStatement.ReachesTablesInOtherFoldersAndInMemory",
-    "SqlStatement.TellsWhatItIsAndReportsToTheTrigger",
+    "SqlStatement.KnowsItsTypeAndTableAndReportsRowsToTheTrigger",
     // No request locks a record by its number, reads in natural order or changes the limit of rows.
     "Interrupted.IntervalFreesItsRecordsButNotTheTable",
     "SqlMaintenance.OptimizesAndEmpties",
-    "Select.RowLimitCountsRowsReadButWholeGroups",
+    "Select.TheRowLimitAppliesToRowsReadOrToCompleteGroups",
     // This test runs a statement from a handler of the same session.
     "Select.MissesNoRecordWhileOthersDelete",
 };

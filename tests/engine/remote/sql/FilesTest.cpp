@@ -104,7 +104,7 @@ TEST_F(RemoteFiles, BackupsLieAnywhereButReplaceOnlyBackups) {
     EXPECT_EQ(Rows(Admin), Teams);
 }
 
-TEST_F(RemoteFiles, TheRightsOnMemoryReachNoFile) {
+TEST_F(RemoteFiles, RightsOnTheMemoryDatabaseGiveNoAccessToFiles) {
     const std::string backup = S.DatabaseFolder() + "wk.bkp";
     ASSERT_TRUE(Admin.Backup(backup, "", 0, {"Teiln"}));
     S.AddUser("Gast", 0);

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-TEST_F(RemoteSql, EachStatementTakesItsRight) {
+TEST_F(RemoteSql, EachStatementNeedsItsRight) {
     const std::pair<const char*, TDatabaseRight> statements[] = {
         {"INSERT INTO Teiln VALUES (3, 'Au')", drInsert},
         {"UPDATE Teiln SET Nr = Nr + 1", drUpdate},
@@ -39,7 +39,7 @@ TEST_F(RemoteSql, EachStatementTakesItsRight) {
     EXPECT_EQ(Rows(Admin), "3,Altdorf,-|4,Au,-");
 }
 
-TEST_F(RemoteSql, AResultGivesNoMoreRights) {
+TEST_F(RemoteSql, AResultGrantsNoFurtherRightsOnTheDatabase) {
     S.Configure([&](auto& settings) { settings.TemporaryDirectory = S.DatabaseFolder(); });
     const auto append = [](TestStatement& query) {
         TKarteiCursor& result = *query.Execute();
@@ -74,7 +74,7 @@ TEST_F(RemoteSql, AResultGivesNoMoreRights) {
     EXPECT_EQ(Rows(Admin), Teams);
 }
 
-TEST_F(RemoteSql, OtherDatabasesGoByNameAndRight) {
+TEST_F(RemoteSql, OtherDatabasesAreReachedOnlyByNameAndWithRights) {
     S.Configuration().AddDatabase("Archiv", "", S.Folder / "Archiv");
     RunSql(Admin, "SELECT * INTO Archiv\\Alt FROM Teiln");
     TKarteiDatabaseManager& user = UserWith(AdminRights);
@@ -103,7 +103,7 @@ TEST_F(RemoteSql, OtherDatabasesGoByNameAndRight) {
     EXPECT_EQ(Rows(Open(user.Session(), "Memory"), "SELECT * FROM Nummern"), "1|2");
 }
 
-TEST_F(RemoteSql, TheClientFollowsTheTransaction) {
+TEST_F(RemoteSql, TheClientKnowsWhetherATransactionIsOpen) {
     S.ClearLog();
     RunSql(Admin, "START TRANSACTION WITH Teiln");
     EXPECT_TRUE(Admin.RestrictedTransaction());
@@ -129,7 +129,7 @@ TEST_F(RemoteSql, TheClientFollowsTheTransaction) {
     EXPECT_FALSE(Admin.InTransaction());
 }
 
-TEST_F(RemoteSql, LostRepliesRepeatNothingAndLeaveNothingBehind) {
+TEST_F(RemoteSql, ALostReplyNeitherRepeatsAStatementNorKeepsTablesOpen) {
     TTestLine line(S);
     TKarteiDatabaseManager& database = Open(S.Client(line.Settings()));
     line.CutAfter(REQUEST_EXECUTESTMT);

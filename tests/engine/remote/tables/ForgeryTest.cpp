@@ -15,7 +15,7 @@ void WriteMemo(TKarteiCursor& cursor, TestRecord record, const std::string& text
     cursor.FreeBlob(Memo, record);
 }
 
-TEST_F(RemoteTable, RecordCannotTakeTheBlocksOfAnother) {
+TEST_F(RemoteTable, ARecordCannotUseTheBlobOfAnotherRecord) {
     TKarteiCursor& cursor = Open(Database());
     WriteMemo(cursor, Goto(cursor, 1), "eins");
     WriteMemo(cursor, Goto(cursor, 2), "zwei");
@@ -38,7 +38,7 @@ TEST_F(RemoteTable, RecordCannotTakeTheBlocksOfAnother) {
 
 // Each cursor has a filter and must process a change. It is read in the callback of the previous
 // cursor.
-TEST_F(RemoteTable, CallbacksInsideCallbacksComeToAnEnd) {
+TEST_F(RemoteTable, TooManyNestedCallbacksCloseTheConnection) {
     TRawPeer peer(S);
     peer.Open();
     peer.Call(REQUEST_OPENDATADIR, "WK", false);

@@ -29,7 +29,7 @@ TEST_F(RemoteTable, LostReplyIsReportedAndNothingHappensTwice) {
     EXPECT_EQ(record.Number("Nr"), 6);
 }
 
-TEST_F(RemoteTable, IndexRangeAndFiltersStayWhatTheClientKnows) {
+TEST_F(RemoteTable, ALostReplyLeavesIndexRangeAndFiltersUnchanged) {
     TKarteiCursor& cursor = Open(Database());
     const int filter = AddFilter(cursor, "Nr > 20");
     TestRecord key(cursor);
@@ -82,7 +82,7 @@ TEST_F(RemoteTable, LocksWhoseRepliesAreLostAreReleased) {
     EXPECT_EQ(Open(database, true).RecordCount(), 32);
 }
 
-TEST_F(RemoteTable, FilterThatWasCutOffIsAskedAgain) {
+TEST_F(RemoteTable, AFilterIsAskedAgainAfterALostConnection) {
     TKarteiCursor& cursor = Open(Database());
     bool cuts = false;
     const auto isEven = [&](TKarteiCursor&, const std::uint8_t*, int number) {
@@ -98,7 +98,7 @@ TEST_F(RemoteTable, FilterThatWasCutOffIsAskedAgain) {
     EXPECT_EQ(cursor.RecordCount(), 15);
 }
 
-TEST_F(RemoteTable, LossThatNobodyAgreesToStopsTheWork) {
+TEST_F(RemoteTable, AlteringATableStopsIfADataLossIsNotAccepted) {
     TKarteiCursor& cursor = NewCursor(Database());
     cursor.Exclusive = true;
     TKarteiTableDefinition narrow = Structure();

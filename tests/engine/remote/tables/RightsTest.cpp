@@ -117,7 +117,7 @@ TEST_F(RemoteTable, ReaderHasAReadOnlyTableAndNeverHearsOfTheFolder) {
     }
 }
 
-TEST_F(RemoteTable, CopyGoesToADatabaseByNameWhereTheUserMayCreate) {
+TEST_F(RemoteTable, TablesAreCopiedOnlyToDatabasesWhereTheUserMayCreate) {
     S.AddUser("Eva", RightsOf(drRead, drCreate));
     S.Configuration().AddDatabase("Archiv", "", S.Folder / "Archiv/");
     S.Configuration().AddDatabaseUser("Archiv", "Eva", RightsOf(drRead));
@@ -134,7 +134,7 @@ TEST_F(RemoteTable, CopyGoesToADatabaseByNameWhereTheUserMayCreate) {
     }
 }
 
-TEST_F(RemoteTable, StreamOfChangesNeedsTheRightForEach) {
+TEST_F(RemoteTable, CachedUpdatesNeedTheRightForEachKindOfChange) {
     S.AddUser("Eva", RightsOf(drRead, drInsert));
     TCursor& cursor = Open(Database("Eva"));
     TCursor& copy = GetCachedUpdatesCursor(cursor);

@@ -70,7 +70,7 @@ TEST_F(DataChange, MeetsEachRecordOnce) {
     EXPECT_EQ(Rows("SELECT n FROM t"), "1|12|101|112");
 }
 
-TEST_F(DataChange, JoinsWithSeveralMatches) {
+TEST_F(DataChange, JoinsUpdateARecordOncePerMatchButDeleteItOnce) {
     Table("u", "k INTEGER, n INTEGER", {"1, 10", "1, 20", "2, 5", "1, 30"});
     Table("v", "k INTEGER", {"2", "9"});
     for (const bool withIndexes : {false, true}) {
@@ -221,7 +221,7 @@ const TPeerAction updateAction("update", [](const TPeerArguments& arguments) {
     return "alive";
 });
 
-TEST_F(Interrupted, KilledBetweenTwoIntervals) {
+TEST_F(Interrupted, KillingTheProcessKeepsTheFinishedIntervals) {
     Run("CREATE INDEX n ON t (n)");
     TSecondProcess peer;
     EXPECT_THROW(peer.Call("update", {DB.File("")}), std::runtime_error); // the process has ended

@@ -49,7 +49,7 @@ TEST_F(Plan, OuterJoinSubSelectAndUnion) {
                      "UNION SELECT COUNT(*) FROM Klubs");
 }
 
-TEST_F(Plan, TellsTheDecisions) {
+TEST_F(Plan, ExplainsHowJoinsAndConditionsAreOptimized) {
     const std::string join = "SELECT * FROM Teiln t, Klubs k WHERE t.Klub = k.Nr";
     for (const auto& [sql, text] : std::vector<TCase>{
              {"SELECT * FROM Teiln t, Klubs k", "table (k) with a CARTESIAN JOIN"},

@@ -90,7 +90,7 @@ TEST_F(Result, Errors) {
     });
 }
 
-TEST_F(Result, AtTheLimits) {
+TEST_F(Result, QueriesWorkUpToTheLimits) {
     std::string tables = "u", condition = "u.a = 1";
     for (int i = 1; i < 128; i++)
         tables += " RIGHT JOIN u v" + std::to_string(i) + " ON u.a = v" + std::to_string(i) + ".a";

@@ -41,7 +41,7 @@ TEST_F(Select, AggregatesKeepTheirTypes) {
     });
 }
 
-TEST_F(Select, MinAndMaxByAnIndexPassOverNull) {
+TEST_F(Select, MinAndMaxIgnoreNullAlsoWithAnIndex) {
     Table("t", "a INTEGER, b INTEGER, c INTEGER", {"NULL, NULL, NULL", "7, 7, NULL", "2, 2, NULL"});
     for (const char* index : {"a ON t (a)", "b ON t (b DESC)", "c ON t (c)"})
         Run(std::string("CREATE INDEX ") + index);
@@ -63,7 +63,7 @@ TEST_F(Select, HavingSeesTheFinishedColumns) {
     });
 }
 
-TEST_F(Select, RowLimitCountsRowsReadButWholeGroups) {
+TEST_F(Select, TheRowLimitAppliesToRowsReadOrToCompleteGroups) {
     Table("t", "g INTEGER, n INTEGER", {"2, 1", "2, 2", "1, 3", "3, 4", "1, 5"});
     for (const auto& [sql, rows] : std::vector<TCase>{
              {"SELECT n FROM t", "1|2"},
@@ -142,7 +142,7 @@ TEST_F(Select, SetOperationsWithDuplicates) {
     });
 }
 
-TEST_F(Select, EqualValuesAreOneRow) {
+TEST_F(Select, DistinctAndUnionKeepOneOfEqualRows) {
     Table("t", "f FLOAT, m DECIMAL(10,1), n DECIMAL(10,3), s VARCHAR(9)",
           {"1, 1.5, 1.5, 'abcdef'", "-1, 1.5, 1.125, 'ab'"});
     ExpectRows({{"SELECT DISTINCT f * 0, LEFT(s FOR 2) FROM t", "0,ab"},
@@ -171,7 +171,7 @@ TEST_F(Select, OuterJoinLeavesAllColumnsBlank) {
                 {"SELECT a.k, s, m, b.RecordID FROM b RIGHT JOIN a ON a.k = b.k", rows}});
 }
 
-TEST_F(Select, CaseFunctionsAndWordsInConditions) {
+TEST_F(Select, ConditionsCanUseUpperCaseAndTextSearch) {
     Table("a", "s VARCHAR(9)", {"'Alt'", "'neu'", "'See'"});
     Table("b", "s VARCHAR(9), m MEMO TEXT INDEX (m)", {"'ALT', 'am see'", "'Neu', 'im Wald'"});
     for (const char* index : {"", "CREATE NOCASE INDEX s ON b (s)"}) {
@@ -240,7 +240,7 @@ TEST_F(Select, MissesNoRecordWhileOthersDelete) {
     EXPECT_EQ(RowsOf(*select.Execute()), "20,210");
 }
 
-TEST_F(Select, IdentityIsTheLastNumberThatWasDrawn) {
+TEST_F(Select, IdentityIsTheLastAutoIncNumber) {
     Table("t", "id AUTOINC, n INTEGER", {"NULL, 1", "NULL, 2"});
     Table("u", "id AUTOINC", {"40"});
     ExpectRows({{"SELECT id, LASTAUTOINC('t') FROM t", "1,2|2,2"}, {"SELECT @@IDENTITY", "40"}});

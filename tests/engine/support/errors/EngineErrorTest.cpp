@@ -18,7 +18,7 @@ EKarteiEngineError Raised(std::uint16_t errorCode, TKarteiErrorNames names = {})
 
 } // namespace
 
-TEST(EngineError, FillsInNames) {
+TEST(EngineError, MessagesNameTheTableAndIndex) {
     EXPECT_EQ(GetErrorString(KARTEI_KEYVIOL, {.TableName = "Teiln", .IndexName = "ChipNr"}),
               "Duplicate key found in the index 'ChipNr' of the table 'Teiln'");
     EXPECT_EQ(GetErrorString(KARTEI_OSUNKNOWN, {.TableName = "{os}"}, 28),
@@ -35,7 +35,7 @@ TEST(EngineError, TextForPeopleIsUtf8) {
     EXPECT_EQ(error.Names.TableName, "L\xE4ufer");
 }
 
-TEST(EngineError, TakesTheSystemErrorOnce) {
+TEST(EngineError, ReportsTheSystemErrorOnlyOnce) {
     EXPECT_FALSE(SysDeleteFile("/gibt/es/nicht"));
     const int systemError = SysLastError();
     EXPECT_EQ(OSError(), KARTEI_OSENOENT);

@@ -99,7 +99,7 @@ TEST(LocaleText, OrdersNeverChange) {
     EXPECT_EQ(digest, 439446996U) << "comparing by it";
 }
 
-TEST(LocaleText, WithoutLocaleBytesCount) {
+TEST(LocaleText, WithoutALocaleTextsCompareByBytes) {
     EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true), -1);
     EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true, 2), 0);
     EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", false), 1);
@@ -107,7 +107,7 @@ TEST(LocaleText, WithoutLocaleBytesCount) {
     EXPECT_EQ(CompareStringsLocale(0, Ansi("ä"), "z", false), 1);
 }
 
-TEST(LocaleText, LengthLimitsBothTexts) {
+TEST(LocaleText, ComparingStopsAtTheGivenLength) {
     EXPECT_EQ(CompareStringsLocale(German, "Abcdef", "Abcxyz", false, 3), 0);
     EXPECT_EQ(CompareStringsLocale(German, "Ab", "Abcxyz", false, 3), -1);
 }
@@ -176,7 +176,7 @@ TEST(LocaleText, FollowsTheTableAndNotThePC) {
     SetAnsiCodePage(before);
 }
 
-TEST(LocaleText, CharMapBoundsEveryText) {
+TEST(LocaleText, CharMapNamesTheLowestAndHighestLetter) {
     const TKarteiLocaleCharMap plain = CharsInLocaleOrder(0);
     for (int i = 0; i < 256; ++i) EXPECT_EQ(plain[i], i);
 
@@ -204,7 +204,7 @@ TEST(LocaleStringList, KeepsOneOfEqualWords) {
     EXPECT_EQ(list.Count(), 3U);
 }
 
-TEST(LocaleStringList, Searches) {
+TEST(LocaleStringList, FindsWordsByWildcardOrFirstLetters) {
     TKarteiLocaleStringList list(German);
     for (const char* word : {"abcdef", "coma", "com*", "ende"}) list.Add(word);
 

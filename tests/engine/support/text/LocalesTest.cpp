@@ -10,7 +10,7 @@
 
 using namespace kartei;
 
-TEST(Locales, ListedByNameBehindTheStandard) {
+TEST(Locales, AreSortedByNameAfterTheStandardOne) {
     const std::vector<TKarteiLocale>& locales = GetLocales();
     EXPECT_EQ(locales.front().Name, "ANSI Standard");
     EXPECT_TRUE(std::is_sorted(locales.begin() + 1, locales.end(),
@@ -32,7 +32,7 @@ TEST(Locales, NamesAndNumbers) {
     EXPECT_EQ(ConvertIDToLocaleConstant(99999), "");
 }
 
-TEST(LocaleSettings, OfTheLocaleAndNotOfThePC) {
+TEST(LocaleSettings, DependOnTheLocaleAndNotOnThePC) {
     const TKarteiLocaleSettings plain = GetDefaultLocaleSettings(0);
     EXPECT_EQ(plain.ShortDateFormat, "yyyy-mm-dd");
     EXPECT_EQ(plain.LongMonthNames[11], "December");

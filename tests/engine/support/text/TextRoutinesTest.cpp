@@ -78,7 +78,7 @@ TEST(TextRoutines, ByteCounts) {
     EXPECT_EQ(NextCounter(INT32_MAX), 1);
 }
 
-TEST(TextRoutines, ScramblingWrapsItsKeysAndUndoesItself) {
+TEST(TextRoutines, ScramblingTwiceRestoresTheBytes) {
     std::string text(3, '\0');
     ScrambleBytes(text.data(), text.size(), 255, 0);
     EXPECT_EQ(text, std::string({'\xFF', '\xFF', '\xFF'}));

@@ -94,7 +94,7 @@ TEST(ValueTexts, RecordsHoldDayNumbersAndMilliseconds) {
     }
 }
 
-TEST(ValueTexts, DamagedDatesStayDates) {
+TEST(ValueTexts, DamagedDatesStayBetweenYear0And9999) {
     for (const double value : {std::numeric_limits<double>::quiet_NaN(), -1e300, 1e300}) {
         const TKarteiDate date = DecodeDate(value);
         EXPECT_TRUE(date.Year == 0 || date.Year == 9999) << date.Year;

@@ -109,7 +109,7 @@ TEST(Thread, DeletesItself) {
     EXPECT_TRUE(ended.WaitFor(10'000));
 }
 
-TEST(ThreadTimer, RunsOnlyWithAllSettings) {
+TEST(ThreadTimer, RunsOnlyWhileEnabledAndNeverTwiceAtOnce) {
     std::atomic<int> calls = 0, together = 0;
     std::atomic<bool> overlapped = false;
     TKarteiEvent called;

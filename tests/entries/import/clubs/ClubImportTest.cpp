@@ -103,7 +103,7 @@ TEST_F(ClubImport, AddressesAreChangedCreatedOrKept) {
 }
 
 // The element contains surname and first name in any order.
-TEST_F(ClubImport, AContactKeepsItsNames) {
+TEST_F(ClubImport, AContactKeepsSurnameAndFirstNameInAnyOrder) {
     WK.Set("Adress", 1, {{"Name", "Tannhöfer"}, {"Vorname", "Greta"}});
     for (const QByteArray name : {"Tannhöfer Greta", "Greta Tannhöfer"}) {
         Import(XML("<OrganisationList iofVersion='3.0'><Organisation><Id>1</Id><Name>OLG Altdorf"

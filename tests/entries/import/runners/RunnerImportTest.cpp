@@ -82,7 +82,7 @@ TEST_F(NameImport, FindsTeamsAfterADraw) {
     EXPECT_THAT(Protokoll(), Contains("     12 Bern / 1: Bern -> Graf"));
 }
 
-TEST_F(NameImport, RejectsRunnersWithoutAPlace) {
+TEST_F(NameImport, RejectsRunnersWithoutAValidTeamOrLeg) {
     WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
     WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});
     const QStringList before = Records("TeilnSt");
