@@ -66,7 +66,7 @@ TEST(ClassMatch, DependsOnActionIdentificationAndSource) {
     }
 }
 
-// Lists with one name for each class often have long names.
+// If a list has no short class names, the program makes them from the beginnings of the long names.
 TEST(ClassMatch, DistinguishesLongNamesWithTheSameBeginning) {
     const Competition wk = Competition::With("H21 3 legs");
     TKarteiTable katDB = wk.Table("Kat");

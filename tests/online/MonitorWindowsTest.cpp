@@ -94,7 +94,7 @@ TEST_F(OnlineServer, LogsTheResultOfEachPunch) {
     Picture(Server, "OnlineServer");
 }
 
-// The speaker's windows omit such punches.
+// The speaker's windows omit punches before the start.
 TEST_F(OnlineServer, APunchBeforeTheStartIsReported) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("20")}});
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("50")}, {"Start2", RaceTime("50")}});
@@ -228,7 +228,8 @@ TEST_F(OnlineServer, PunchesLostInAnOutageAreForwardedAgain) {
     EXPECT_EQ(NewLines(Server).filter("Fehler beim Senden").size(), 2); // one for each punch
 }
 
-// Timing windows send plain records to the same default port.
+// By default, timing windows send to the online server's port. Unlike other clients, they don't
+// encipher their records.
 TEST_F(OnlineServer, AcceptsFinishesOfTheTimingWindows) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);

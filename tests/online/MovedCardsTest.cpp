@@ -81,7 +81,7 @@ TEST_F(MovedCards, FinishesFollowCardsSwappedBetweenTeams) {
     EXPECT_EQ(Rows(), "1-1:21@34 1-1:33@27 2-1:21@30 2-1:33@23");
 }
 
-// The card numbers were corrected in the entries first, without moving the times.
+// The first correction moves only the cards. The second one must also move the radio punches.
 TEST_F(MovedCards, PunchesFollowEvenIfAnEarlierCorrectionLeftThem) {
     TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     const auto withPunches =
@@ -155,7 +155,8 @@ TEST_F(MovedCards, PunchesMoveToTheRunnerWhoGetsTheCardLater) {
     EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
 }
 
-// The runner of leg 3 is out, or hasn't read her card yet, when leg 2 gets the card back.
+// The runners of legs 2 and 3 have swapped their cards. Leg 2 gets the right card number before the
+// card of leg 3 is read.
 TEST_F(MovedCards, EachTeammateGetsHisFinishWhenHisCardIsCorrected) {
     Run("11 31 32 33 @20");
     const TListedCard second = Run("13 31 42 33 @40");

@@ -89,7 +89,7 @@ INSTANTIATE_TEST_SUITE_P(
         {"FirstPunchComesLate", "", 13, "11/31@20 11/31@10", "1:31@10"},
         {"TriedBeforeTheHandover", "Ziel1=30 Start2=30", 13, "12/31@25 12/31@40 12/31@50",
          "2:31@40"},
-        // Without a handover, punches before the run can't be recognised.
+        // If the handover isn't known, punches from before the run count as punches of the run.
         {"HandoverUnknown", "", 13, "12/31@25 12/31@40 12/31@50 12/31@40 12/31@25",
          "2:31@25 2:31@40 2:31@50"},
         {"TriedBeforeTheRace", "", 13, "12/31@-20 12/31@40", "2:31@40"},
@@ -151,7 +151,7 @@ TEST_F(Intake, ACardBelongsToTheTeamThatIsRunning) {
     }
 }
 
-// If several runners have the card, the sender means the earlier one.
+// The deletion contains only the card's number, and two runners have this card.
 TEST_F(Intake, ADeletionAppliesToTheRunnerOfTheEarlierLeg) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nB - StartNr=2");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "B1"), {{"ChipNr", 12}});
@@ -244,7 +244,8 @@ TEST_F(Intake, OtherCardNumbersIdentifyTheRunner) {
     EXPECT_EQ(Rows(), "0:31@70 3:31@70 2:31@40");
 }
 
-// He had tested his card at the control, or another runner used it.
+// The runner gets another card. The punches of his old card at the same controls lose their runner,
+// since they may be from a test or from another runner.
 TEST_F(Intake, APunchStoresTheRunnersCurrentCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}, {"Start2", RaceTime("30")}});
     Store(12, 31, "25");

@@ -36,7 +36,8 @@ protected:
 
 TEST_F(Listener, RecordsMayArriveInPieces) {
     TTestPeer peer(Port.Port());
-    // The rest is written when the first part is read, while the program is busy.
+    // When the listener has read the second record, the test sends the rest of the third one while
+    // the program is busy.
     Port.OnPunch = [&](const TOnlineStempelRec& punch) {
         Chips.push_back(punch.ChipNr);
         if (punch.ChipNr != 2) return;
@@ -75,7 +76,8 @@ TEST_F(Listener, InvalidDataDisturbNoOtherConnection) {
     EXPECT_TRUE(good.IsConnected());
 }
 
-// The sender would fill the memory. His punches wait at his end.
+// If the listener read all punches at once, they would fill the memory. So it stops reading until
+// the earlier ones are stored.
 TEST_F(Listener, ASenderWaitsUntilHisPunchesAreStored) {
     bool isStoring = false;
     Port.UnstoredCount = [&] { return isStoring ? 0 : Chips.size(); };

@@ -202,7 +202,9 @@ TEST_F(StationClient, ALooseContactIsNoticed) {
     EXPECT_TRUE(Says(Client, "Online"));
 }
 
-// As a mere radio receiver, the station would lose its type and its stored punches.
+// If the station doesn't answer, the client only receives punches. It must ask the station again
+// later. Otherwise punches could get a wrong type, and those in the station's memory would be
+// missing.
 TEST_F(StationClient, AStationThatWakesSlowlyIsIdentifiedLater) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();

@@ -147,7 +147,8 @@ TEST(WebServices, ADazePunchKeepsItsDayAtMidnight) {
 }
 
 TEST(WebServices, DazeUnitsStartFromACommonTime) {
-    // The newest incident of each unit in each cycle. "-" means none, "!" a failed request.
+    // Each text stands for a round of requests. It contains the time of the newest punch from unit
+    // 1 and from unit 2. "-" means no punch, "!" a failed request.
     const struct {
         QStringList Cycles;
         const char* Start;

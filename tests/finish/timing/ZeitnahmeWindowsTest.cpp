@@ -316,7 +316,8 @@ TEST_F(Zeitnahme, ATypedNumberGetsTheNextTimeBeforeWaitingNumbers) {
     EXPECT_EQ(Queued(), "");
 }
 
-// Otherwise the next runner's time would go to the one before.
+// If the user corrects a bib number after the next runner has finished, the corrected number must
+// not get that runner's time.
 TEST_F(Zeitnahme, ACorrectedNumberGetsTheTimeForWhichItWasTyped) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
@@ -467,7 +468,8 @@ TEST_F(Zeitnahme, ANewNumberIsNotAssignedToAnOldTime) {
     EXPECT_EQ(Grid({"StartNr"}), ", 1, 2");
 }
 
-// The user was away when the group finished, or asks for each number.
+// The user types the numbers a minute after the group has finished, since he had to ask each runner
+// for his number.
 TEST_F(Zeitnahme, NumbersOfAGroupCanBeCompletedLater) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
@@ -504,7 +506,7 @@ TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhenNewTimesAreTaken) {
     EXPECT_EQ(Grid({"StartNr"}), "1, ");
 }
 
-// By pressing the space bar once too often, each runner got the time of the one before.
+// The user pressed the space bar once too often, so runner 2 got the time of runner 1.
 TEST_F(Zeitnahme, ARunnerWhoseTimeIsReassignedWaitsForTheNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
@@ -518,7 +520,7 @@ TEST_F(Zeitnahme, ARunnerWhoseTimeIsReassignedWaitsForTheNext) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 1, 2, 3");
 }
 
-// He has finished already, or his number was a typing error.
+// The replaced number was a typing error, or its runner has finished already.
 TEST_F(Zeitnahme, ANumberTypedAfterItsTimeDoesNotWaitAgainWhenReplaced) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
@@ -590,7 +592,7 @@ TEST_F(Zeitnahme, ALegWithExtraRunnersIsCompleteWhenAllHaveFinished) {
     EXPECT_EQ(Queued(), "");
 }
 
-// Often the leg below is still that of the earlier runners.
+// The user often types a team's number for its next runner, but forgets to change the leg.
 TEST_F(Zeitnahme, ARunnerKeepsHisTimeWhenHisNumberIsTypedAgain) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
@@ -619,7 +621,7 @@ TEST_F(Zeitnahme, WithPunchesATypedNumberGetsTheLastUnassignedTime) {
     Press(Window, "2", "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 
-    // Runner 3 was only slow to punch.
+    // Runner 3 crossed the line before, but punches only now.
     Station->Punch(8000031, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2, 3"; }));
     EXPECT_EQ(Queued(), "");
@@ -851,8 +853,8 @@ TEST_F(Zeitnahme, OnALegWithExtraRunnersTheUserSelectsTheRunner) {
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
 
-    // If the number of another team is replaced, the leg stays the same, as another runner may be
-    // out.
+    // If the user corrects the bib number of a time, the leg stays the same, even if two runners of
+    // the new team have finished this leg. A third one may still be on the course.
     TypeTime("10:32:00");
     ClickCell(2, "StartNr");
     Press(Window, "2", "Tab", "1", "Enter");
@@ -972,7 +974,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAfterAnOutage) {
     TypeTime("10:31:00");
     const QLabel& status = *Window->gb_Server->fld_ServerStatusExt;
     ASSERT_TRUE(Eventually([&] { return status.text().contains("Verbindung unterbrochen"); }));
-    // The first time may have been lost, too.
+    // The first of the two times may have been lost, too, so it is sent again.
     ASSERT_TRUE(Eventually([&] { return Grid({"SentOK"}) == "Nein, Nein"; }));
     AnswerNextBox("Nein");
     EXPECT_FALSE(Window->Close());
@@ -1262,7 +1264,8 @@ TEST_F(Zeitnahme, ThePCClockAlsoUsesAFinishStationWithATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
-// Otherwise all later runners would lose the difference between the clocks.
+// If the space bar used the PC's clock, the times of all later runners would be wrong by the
+// difference between the clocks.
 TEST_F(Zeitnahme, TheSpaceBarUsesTheClockOfTheFailedDevice) {
     TFinishLog log(Wk.Daten());
     const QDateTime now = QDateTime::currentDateTime();
@@ -1311,7 +1314,7 @@ TEST_F(Zeitnahme, AFinishStationWithAWrongClockIsReported) {
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-// The reader is used by another window, or only connected.
+// Besides the finish station, a card reader is connected. Another window uses it, or none does.
 class ZeitnahmeBesideReader : public Zeitnahme, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(OfCards, ZeitnahmeBesideReader, testing::Bool());
 

@@ -45,7 +45,7 @@ TEST_F(RecordSender, AReceiverThatDisconnectsAfterEachRecordGetsItTwiceAtMost) {
     EXPECT_LT(Receiver.Bytes.lastIndexOf('a'), Receiver.Bytes.indexOf('c'));
 }
 
-// A relay does that if its own server is unavailable.
+// A program that forwards records disconnects at once if its own server is unavailable.
 TEST_F(RecordSender, ARecordIsNotSentIfTheReceiverDisconnectsBeforeReading) {
     Sender.KeepsTrying = true;
     Receiver.HangsUpAfter = 0;

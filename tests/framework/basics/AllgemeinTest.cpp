@@ -175,7 +175,7 @@ TEST(AllgemeinFiles, CopiesFilesOverOldOnes) {
 }
 
 TEST(AllgemeinFiles, FilesAndFoldersInUseAreRecognised) {
-    // Nobody can open a folder for writing.
+    // A folder can't be opened for writing, so it stands in for a file in use.
     const Folder folder({"busy.ini/x", "busy.dat/x", "free/sub/a.ini"});
     EXPECT_FALSE(IsFileFree(folder.Path("busy.ini")));
     EXPECT_TRUE(IsFileFree(folder.Path("busy.dat")));

@@ -51,7 +51,7 @@ TEST_F(SilentFolder, IsNamedInTheErrorAndWorksAgainOnceItAnswers) {
         const QString text = "Der Ordner antwortet nicht: ";
         EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
         EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
-        // Without a slash at the end.
+        // The folder must also be recognised by a path without a slash at the end.
         EXPECT_EQ(FailureOf([&] { PathAsOnDisk(Share.path()); }), text + Share.path());
         EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));

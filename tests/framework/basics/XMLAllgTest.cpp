@@ -193,7 +193,8 @@ TEST_F(XMLReading, StopsAtInvalidOrRefusedXML) {
     EXPECT_TRUE(Read("<A></A>"));
 }
 
-// The repeated text puts the borders of read blocks at different positions.
+// The file is read in blocks. It is so long that blocks end at many different places of the
+// repeated element.
 TEST_F(XMLReading, ALongDocumentIsReadLikeAShortOne) {
     constexpr int Count = 4000;
     const QString longText(200'000, u'ü');

@@ -189,14 +189,15 @@ TEST(ShippedTexts, OneTextHasOneTranslation) {
     }
 }
 
-// Without a translation, English users would read German. Texts of `engine` and `tables` are for
-// developers.
+// Without a translation, English users would read German. Texts of `engine` and `tables` need none,
+// because only developers read them.
 TEST(ShippedTexts, GermanTextsInTheSourcesHaveATranslation) {
     static const QRegularExpression comment(R"((^|\s)//.*)", QRegularExpression::MultilineOption);
     // The quotes between the parts of a long text.
     static const QRegularExpression joint(R"re((?<!\\)"\s*")re");
     static const QRegularExpression literal(R"re("((?:[^"\\\n]|\\.)*)")re");
-    // Skips parts of a text, which begin with a space or mark.
+    // Finds German texts. Skips those that begin with a space or mark, since they are only parts of
+    // a text.
     static const QRegularExpression german(
         R"(^[^ :,'].*\b(ist|sind|nicht|keine?|wird|werden|wurden?|der|die|das|den|ein|eine|und|oder)"
         R"(|von|vom|mit|auf|aus|bei|nach|fuer|als|Sie)\b)",

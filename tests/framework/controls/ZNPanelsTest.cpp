@@ -25,7 +25,7 @@ public:
         show();
         Settle();
     }
-    // Returns the panel's width at the left or right edge, else its height.
+    // Returns the width of a panel at the left or right edge, and the height of any other.
     int Size() const { return std::min(panel->width(), panel->height()); }
 
     TZNSlidePanel* panel;
@@ -164,7 +164,8 @@ TEST(Panels, SettingsScrollWhenTheyDontFit) {
     EXPECT_EQ(edits.back()->visibleRegion().boundingRect(), edits.back()->rect());
 }
 
-// Scroll areas and pages name their parts, which must not exclude the contents from translation.
+// Qt gives names to the inner widgets of scroll areas and pages. MLTranslateForm() skips widgets
+// with Qt's names, but must translate the contents.
 TEST(Panels, TranslateTheirContents) {
     QWidget form;
     const TMLTranslator translator(&form); // keeps the German texts, but breaks lines

@@ -91,7 +91,7 @@ TEST_F(DateiEdit, TheChooserStartsWithTheNameAndReplacesIt) {
     EXPECT_EQ(form->Edit->Dateiname(), root + "neu.txt");
 }
 
-// Otherwise a chosen earlier output would get a second time stamp.
+// If the user chooses an earlier output as the target, its name must not get a second time stamp.
 TEST_F(DateiEdit, TheTimeStampOfOutputsIsRemoved) {
     EXPECT_EQ(WithoutTimeStamp("20240131_093005007_Liste.pdf"), "Liste.pdf");
 }

@@ -21,7 +21,6 @@ protected:
     void ScreenChanged() override { ++Screens; }
 };
 
-// Drags the mouse from a position in the window.
 void Drag(QWidget* window, QPoint from, QPoint way) {
     QPoint global = window->mapToGlobal(from);
     const auto send = [&](Qt::MouseButtons down, Qt::MouseButton which, QEvent::Type type) {

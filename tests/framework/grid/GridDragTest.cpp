@@ -48,7 +48,7 @@ TEST_F(GridDrag, DropsInsideAViewAndOnAnother) {
     EXPECT_EQ(Taken(), "start, tvWorkGridDBKat 4, end");
     EXPECT_EQ(Focused(), 3);
 
-    // Drops it on the column's head.
+    // Drops the dragged row on the column's head.
     DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) - QPoint(0, 20));
     EXPECT_EQ(Taken(), "start, tvOtherB -1, end");
 

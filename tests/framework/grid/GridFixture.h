@@ -1,4 +1,4 @@
-// A window with a grid of teams, which may refuse to leave a changed record, like work windows.
+// A window with a grid of teams. Like a work window, it may refuse to leave a changed record.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"

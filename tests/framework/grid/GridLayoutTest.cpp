@@ -197,7 +197,6 @@ TEST_F(Auswahl, AllSelectedEndsWhenTheUserDeselectsARow) {
     view->UnsetAllSelectedFlagIfPartial();
     EXPECT_TRUE(view->AllSelected);
 
-    // AllSelected stays set if a selected row is deleted.
     classes.Delete();
     view->UnsetAllSelectedFlagIfPartial();
     EXPECT_TRUE(view->AllSelected);

@@ -158,7 +158,7 @@ TEST_F(SharedGrid, ARowChangedByOthersMustBeChosenAgain) {
     EXPECT_EQ(Stored(50), "Emil");
 }
 
-// Saving a runner also changes his second record.
+// In some windows, saving a record also changes other records.
 TEST_F(SharedGrid, OwnChangesNeedNoConfirmation) {
     Teams.AfterPost = [&](TDataSet& teams) {
         Rename(50, "Team 4");

@@ -6,7 +6,7 @@
 
 using DBEngine = TableTest;
 
-// Other PCs find locks by the name of the file.
+// Other PCs find locks by the name of the lock file, so a restart must not change it.
 TEST_F(DBEngine, RestartsWithTheSameSettings) {
     TKarteiTable& table = Create("Teiln", {{"IdNr", ftInteger}});
     InitDBEngine();

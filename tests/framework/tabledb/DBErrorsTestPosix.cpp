@@ -6,7 +6,8 @@
 
 namespace {
 
-// The engine reports the same error code in all these cases.
+// The engine's error code doesn't say whether the file is damaged, the disk is full or the network
+// folder is unavailable.
 TEST(DBErrors, OnlyDamagedFilesNeedARepair) {
     constexpr std::uint16_t read = 9217, write = 9218;
     const struct {

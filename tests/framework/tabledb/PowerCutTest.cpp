@@ -97,7 +97,7 @@ protected:
         table.Post();
     }
 
-    // Returns after how many cuts the table has neither the old nor the new state.
+    // Returns the number of power cuts that leave the table in neither the old nor the new state.
     int BadCuts() {
         std::vector<QString> texts = {""};
         std::vector<TCut> cuts;

@@ -123,7 +123,8 @@ TEST_F(BaseWork, SettingsAreRestored) {
     EXPECT_EQ(window->spWorkLeft->OpenedSize(), 260);
 }
 
-// Applies until the user chooses another format for races with the same precision.
+// If the user chooses another format, it applies only to races that are timed with the same
+// precision as this one.
 TEST_F(BaseWork, TimesAreShownWithThePrecisionOfTheTiming) {
     Open();
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSS);
@@ -142,7 +143,8 @@ TEST_F(BaseWork, TimesAreShownWithThePrecisionOfTheTiming) {
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSHH);
 }
 
-// All work windows then share a format. Their own formats are kept, but not used.
+// If UseWorkStdFormat is set, all work windows share a format. Their own formats are kept, but not
+// used.
 TEST_F(BaseWork, CommonFormatReplacesTheFormatOfEachWindow) {
     Open();
     window->fld_ZeitFormat->SetWKZeitFormat(MMMSS);

@@ -217,7 +217,7 @@ protected:
                     {2, "Altdorf 2", "D21", 200},
                     {3, "Burgstadt", "H21", 300}});
     }
-    // Opens the window like the main window.
+    // Opens the window as the main window does.
     template <class Form = TSampleWorkForm>
     void Open() {
         window = CreateForm<Form>(&Main);

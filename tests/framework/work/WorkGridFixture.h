@@ -8,7 +8,6 @@ protected:
     WorkGridTest() { AddTeams(); }
 
     TZNGridView& View() const { return *window->tvWorkGridDB; }
-    // Returns the texts of a column from top to bottom.
     QString Column(const QString& column) const {
         QStringList texts;
         for (int row = 0; row < View().RowCount(); ++row) {

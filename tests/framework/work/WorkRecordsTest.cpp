@@ -154,7 +154,8 @@ TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     EXPECT_EQ(Stored("Teiln").section(", ", 4), "5 Dorf H21 360000001");
 }
 
-// Otherwise the next input would change the field beside the grid.
+// When the user adds a record, the focus moves into the grid. Otherwise his next input would change
+// the field beside the grid.
 TEST_F(WorkRecords, NewRecordCanBeginWithTheFocusBesideTheGrid) {
     Open();
     Click(window->fld_Club);
@@ -267,7 +268,8 @@ TEST_F(WorkRecords, InputAfterARefusedMoveIsDiscarded) {
         EXPECT_EQ(stored(), "2 Jung D21 200");
     }
 
-    // If the user reacts to the mark at once, all inputs are stored.
+    // The first "Down" is refused, since the row isn't saved yet. If the user then saves the row
+    // with Enter, all inputs are stored.
     ClickCell(0, "Kat");
     Press(window, "H35", "Down", "Enter", "Down", "D35", "Enter");
     EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D35 200, 3 Burgstadt H21 300");
@@ -293,7 +295,7 @@ TEST_F(WorkRecords, InputAfterACancelledNewRowIsDiscarded) {
         EXPECT_EQ(Stored("Teiln"), before);
     }
     ClickCell(1, "Name");
-    // The arrow key chooses a row, so the input counts again.
+    // After Esc, input is ignored until the user chooses a row, here with an arrow key.
     Press(window, "Ins", "4", "Esc", "Up", "End", "Left", "H40", "Enter");
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Altdorf 1 H40 100");
     Press(window, "Ins", "Esc", "End", "Left", "H50", "Enter"); // nothing typed was lost
@@ -404,7 +406,7 @@ TEST_F(WorkRecords, EmptyTextsNullsAndMissingTimesCountAsEmpty) {
     }
 }
 
-// Applies to required fields and to invalid input.
+// A field is wrong if it is required and empty, or if its input is invalid.
 TEST_F(WorkRecords, WrongFieldGetsTheFocusAlsoInAClosedPanel) {
     Open();
     auto* field = new TZNIntegerEdit;
@@ -559,7 +561,8 @@ TEST_F(WorkRecords, FullDiskIsReportedWhenTheRecordIsSaved) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg H21 100");
 }
 
-// Records of an exclusive table are written to disk only after saving.
+// Saving a record of an exclusive table doesn't write it to the disk yet. It is written when the
+// table is flushed.
 TEST_F(WorkRecords, FullDiskIsReportedWhenTheTableIsFlushed) {
     class TExclusive : public TSampleWorkForm {
     public:

@@ -39,7 +39,7 @@ TEST(FullDisk, WriteThatIsCutOffKeepsTheOldFile) {
     EXPECT_EQ(QDir(folder).entryList(QDir::Files), (QStringList{"big", "old"}));
 }
 
-// Also if a part of the content still had room on the disk.
+// The reason must be reported even if a part of the content was written.
 TEST(FullDisk, ReportsTheReason) {
     const QTemporaryDir temp;
     for (const int size : {2'000, 100'000}) {

@@ -1,6 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    // Windows finds the names itself, so the path stays unchanged
+    // Windows ignores the case of file names, so PathAsOnDisk() returns the path unchanged
     "FilesTest.NamesAreFoundWhateverTheirCase",
 };
