@@ -133,7 +133,8 @@ TEST_F(EntryWindow, EachPCHasItsOwnOptionForTheSurcharge) {
     EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
 }
 
-// The window writes only the surcharge, and only if the user has changed it here.
+// While the window is open, another PC changes settings. When the window closes, it writes only the
+// surcharge, and only if the user has changed it in this window.
 TEST_F(EntryWindow, ClosingKeepsSettingsOfOtherPCs) {
     const auto change = [this](const Competition::TValues& values) {
         TKarteiTable cfg = wk.Table("WKCfg");

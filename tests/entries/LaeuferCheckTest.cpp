@@ -145,7 +145,8 @@ TEST_F(LaeuferCheck, ChangingTheNumberOfATestedCardAsksNothing) {
     EXPECT_EQ(Told(2, {{"ChipNr", 600}}), "");
 }
 
-// Typing a card number doesn't move the run read from that card.
+// The user types the number of a card that was already read for another runner. The run read from
+// this card stays with that other runner.
 TEST_F(LaeuferCheck, TheQuestionSaysWhoKeepsTheRun) {
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.AddTeam("Res", "Reserve", {"Reserve"});

@@ -109,7 +109,7 @@ TEST_F(LaeuferFenster, TypingAfterCancellingANewTeamChangesNoExistingTeam) {
     EXPECT_EQ(Runners(), before);
 }
 
-// The user wanted to fill the vacant place in the next row.
+// The user typed the club in the wrong row: he wanted to fill the vacant place in the next one.
 TEST_F(LaeuferFenster, MovingATeamWithRunnersToAnotherClubNeedsAnAnswer) {
     const int bern = AddClub("Bern"), team = AddStaffel();
     Open();
@@ -193,7 +193,7 @@ TEST_F(LaeuferFenster, ARunnerWithTwoRecordsIsChangedInBoth) {
     Press(window, "Mayr", "Enter");
     EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 N.N., 101 Mayr, 102 Huber, 301 N.N.");
 
-    // Both records are vacant places.
+    // The places 3 and 301 are both vacant. A name typed for place 3 isn't copied to place 301.
     window->tvTeilnSt->FocusRow(4);
     Type(*window->tvTeilnSt, "Name", "Vogel", "Enter");
     EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 Vogel, 101 Mayr, 102 Huber, 301 N.N.");
@@ -395,7 +395,7 @@ TEST_F(LaeuferFenster, AReturningRunnerGetsHisIdsAndAddressBack) {
     }
 }
 
-// Each typed name is stored separately.
+// The wrong name is already stored when the user corrects it.
 TEST_F(LaeuferFenster, ACorrectedNameKeepsIdsAndAddress) {
     AddStaffel();
     const QString former = "F1 Cham";
@@ -670,7 +670,6 @@ TEST_F(LaeuferFenster, ACardTypedForAReplacedRunnerIsRejected) {
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Huber");
 }
 
-// The new club is used for the new team.
 TEST_F(LaeuferFenster, ANewTeamCanGetANewClub) {
     Open();
     Press(window, "Ins");
@@ -784,7 +783,7 @@ TEST_F(LaeuferFenster, ATeamThatHasFinishedMeanwhileIsKept) {
     EXPECT_TRUE(ShownBoxes().last().startsWith("Diese Staffel kann nicht mehr"));
 }
 
-// As after a crash.
+// After a crash, a team may be stored without its runners.
 TEST_F(LaeuferFenster, MissingRunnersAreCreatedWhenTheTeamIsSaved) {
     wk.Add("Teiln", {{"StartNr", 1}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}});
     Open();
@@ -847,7 +846,8 @@ TEST_F(LaeuferFenster, AnotherCourseNeedsAnAnswerIfMapsAreAssigned) {
     EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
     wk.Set("Kat", H21, {{"BahnNr3", 2}});
     EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
-    // On courses without forks, each runner has a map, but no combination.
+    // If a course has only one variant, each runner has a map, but no forking. So all three teams
+    // count.
     for (const int bahn : {1, 2}) wk.Set("Bahnen", bahn, {{"AnzVar", 1}});
     wk.Set("Kat", 3, {{"BahnNr3", 1}});
     EXPECT_TRUE(merge("H45", {"Enter"}).first().startsWith("3 Staffeln laufen dort eine andere"));
@@ -891,7 +891,7 @@ TEST_F(LaeuferFenster, MergingClassesReportsTheNumberOfTeams) {
     EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith(" 2\nDoppelte Namen: OLG Altdorf 1"));
 }
 
-// The surcharge is only added to new fees.
+// The surcharge is added when a new team gets its fee. The fees of stored teams don't change.
 TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AddStaffel({{"Bezahlt", true}, {"IstStartgeld", 12.5}});
     AddStaffel({{"Bezahlt", true}});

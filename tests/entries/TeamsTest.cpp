@@ -124,7 +124,8 @@ TEST_F(Teams, AfterAForgottenEnterNoOtherRowChanges) {
     Press(window, "F2", "Enter"); // F2 shows that the user has noticed
     EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 , 4 ");
 
-    // Enter in a runner's cell would select the next runner, but the user has started a new team.
+    // The user types a card number, forgets Enter and presses Ins for a new team. Ins is refused.
+    // The names that he types for the new team mustn't reach the other runners.
     Press(window, "F8");
     window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
     Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter", "F2", "Enter");
@@ -253,7 +254,8 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWhoseStartChanges) {
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
 }
 
-// The new class has other forks, so all runners lose theirs.
+// D14 has other courses. Moving the team to D14 deletes the forkings of all its runners, so no
+// other PC may be editing one of them.
 TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsAnExtraRunner) {
     const int team = AddStaffel(1);
     const int bahn = wk.Add("Bahnen", {{"Bez", "Lang"}, {"AnzVar", 2}, {"SimpleModus", true}});
@@ -489,7 +491,6 @@ TEST_F(Teams, CannotBeLeftWhileARunnerIsChanged) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Huber");
 }
 
-// Input for the new team, and the marks when saving fails.
 TEST_F(Teams, InvalidTeamsAreNotSaved) {
     AddStaffel(7);
     const QString before = Teiln();
@@ -550,7 +551,7 @@ TEST_F(Teams, StartNumberCanBeOmittedAfterAQuestion) {
     EXPECT_EQ(ShownBoxes().size(), 1);
     EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20");
 
-    // No question if bib numbers are hidden.
+    // If bib numbers are hidden, the program doesn't ask whether to save the new team without one.
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
     Press(window, "Ins");
@@ -653,18 +654,18 @@ TEST_F(Teams, TeamOfAdditionalCardsIsProtected) {
         Press(window, "Esc");
         EXPECT_EQ(Teiln(), before);
     };
-    // The team that has additional cards.
+    // The first team has additional cards.
     Type("StartNr", "9");
     refuses("Die Startnummer darf nicht geaendert werden", {"Enter"});
     AnswerNextBox("Ja");
     refuses("Es darf nicht geloescht werden", {"Ctrl+Del"});
-    // The team that holds these cards.
+    // The second team is the reserve team that holds these additional cards.
     Press(window, "Down");
     Type("StBez", "x");
     refuses("darf nicht geaendert werden", {"Enter"});
     AnswerNextBox("Ja");
     refuses("darf nicht geloescht werden", {"Ctrl+Del"});
-    // No other team can have its club.
+    // No other team can select the club "Additional Chip", to which the reserve team belongs.
     Press(window, "Down");
     Type("ClubNr", "Add", "Enter");
     EXPECT_EQ(Marks(), QStringList("Club-Nr. unzulaessig"));
@@ -706,7 +707,7 @@ TEST_F(Teams, ChangesOfAnotherPCAreKept) {
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
     EXPECT_EQ(wk.Count("TeilnSt"), 3);
-    // Other changes in the record are kept.
+    // The other PC changes another field of the team than this PC. Both changes are kept.
     other.FieldByName("StartNr").SetValue(55);
     other.Post();
     Type("StBez", "x", "Enter");

@@ -19,7 +19,8 @@ protected:
         wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
         for (const char* name : {"Anna", "Berta", "Clara"}) AddXtraLaeufer(name);
     }
-    // Adds a runner whose address, read card and card number contain his number.
+    // Adds an extra runner on leg 2 with a read card and an address. The town has the runner's
+    // name.
     void AddXtraLaeufer(const QString& name) {
         const int runner = wk.Add("TeilnSt", {{"StIdNr", 1},
                                               {"LNr", 201 + xtras_++},
@@ -31,8 +32,8 @@ protected:
         wk.Set("TeilnSt", runner, {{"AdressIdNr", adresse}, {"ChipNr", 100 * runner}});
         wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 100 * runner}, {"ChipCnt", 9}});
     }
-    // Returns the runners of the first team with the town of their address and their read card:
-    // "201 Anna Anna 400".
+    // Returns all runners, each with leg, name, town of the address and read card: "201 Anna Anna
+    // 400". The towns have the names of the runners.
     QStringList Runners() const {
         TKarteiTable table = wk.Table("TeilnSt");
         TKarteiTable adressDB = wk.Table("Adress");
@@ -125,7 +126,8 @@ TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
     const int late = IdNrOf(205);
     EXPECT_EQ(wk.Value("TeilnSt", late, "Var").toString(), "");
     wk.Set("TeilnSt", late, {{"Name", "Dora"}});
-    // The leg's own place can't be taken after the leg was run.
+    // The new runner takes a vacant place that has a map. After the leg was run, he can't take the
+    // place of the leg's regular runner any more.
     for (const auto& [isLegRun, karte] : {std::pair(true, "B"), {false, "C"}}) {
         wk.Set("TeilnSt", late, {{"Var", ""}, {"TbNr", QVariant()}});
         Run([&](TStaffelTables& staffeln) {
@@ -223,7 +225,6 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsTheTeamsNumberAndName) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
-// The moved teams disappear from the filtered table.
 TEST_F(XtraLaeufer, MergingClassesMovesAllTeamsAndMatchesTheirLegs) {
     wk.AddTeam("H21", "Bern", {"Meier", "Huber", "Moser"});
     wk.AddTeam("D21", "Chur", {"Vogel"}); // leg 2 is missing

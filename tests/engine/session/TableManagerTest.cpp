@@ -89,12 +89,10 @@ TEST_F(TableManager, RecordsAreLockedForOneEditor) {
     EXPECT_FALSE(table.LockRecord(7));
 }
 
-// 300 failures are more than a byte can count.
-TEST_F(TableManager,
-       LockingGivesUpAfterItsRetries) { // 300 failed attempts are more than a byte can count.
+TEST_F(TableManager, LockingGivesUpAfterItsRetries) {
     TKarteiTableManager& table = Open();
     Peer("lock semaphore", {"Kat", "1024"});
-    Session->LockRetries = 300;
+    Session->LockRetries = 300; // more than a byte can count
     Session->LockWait = 0;
     EXPECT_FALSE(table.LockSemaphore(1024));
     EXPECT_FALSE(table.LockSemaphore(0));
@@ -153,7 +151,8 @@ TEST_F(TableManager, EditingWaitsForALargeTransaction) {
         table.UnlockRecord(number);
     }
     Second->Start("lock record", {"Kat", "40"});
-    // All attempts of the peer together take 150 ms.
+    // The peer usually gives up after 150 ms. During a transaction, it waits until the transaction
+    // ends.
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     EXPECT_FALSE(Second->HasResult());
     Database.CommitTransaction(false);
@@ -268,7 +267,7 @@ TEST_F(TableManager, OnlyAMissingIndexFileIsMadeAnew) {
     EXPECT_FALSE(table.MissingIndex());
     Database.CloseTable(table);
 
-    // If another user has the index file open, this is no reason to replace it.
+    // An index file that another user has open isn't replaced.
     const std::string index = Load("Kat.idx");
     TKarteiEngineFile file(Engine.Files);
     file.FileName = Folder / "Kat.idx";

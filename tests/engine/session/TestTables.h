@@ -74,7 +74,8 @@ inline void WriteNumber(TKarteiTableManager& table, int number) {
     unlock.Run();
 }
 
-// Returns the numbers, such as "1 2 3", after comparing them with the index and the BLOBs.
+// Returns the numbers of all records, such as "1 2 3". If the index or the BLOB of a record doesn't
+// match, a "?" follows its number.
 inline std::string ReadNumbers(TKarteiTableManager& table) {
     const bool isLocked = table.TableLockManager() && table.TableLockManager()->IsLocked();
     table.ReadLockTable();

@@ -74,7 +74,8 @@ TEST_P(TwoPCs, AnOpenTableCannotBeDeletedRenamedOrOpenedExclusively) {
     EXPECT_EQ(Other.NameOf("Teiln", 1), "Zell");
 }
 
-// The other PC has just looked up every name, and its system caches the results.
+// Before each change, the other PC has looked for the table, and its system may have cached the
+// result. It must still see the change.
 TEST_P(TwoPCs, EachSeesWhenTheOtherCreatesRenamesOrDeletesATable) {
     for (int round = 0; round < 2; round++) {
         SCOPED_TRACE(round);

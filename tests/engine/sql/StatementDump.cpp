@@ -7,7 +7,8 @@ namespace kartei {
 
 namespace {
 
-// Joins words with blanks. Words without a value are omitted.
+// Joins words such as "table=t" with blanks. Leaves out a word if its value is empty or the usual
+// one.
 class TWords {
 public:
     std::string Text;

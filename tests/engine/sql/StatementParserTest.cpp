@@ -136,7 +136,6 @@ const TCase Accepted[] = {
     {"ROLLBACK WORK;", "ROLLBACK"},
 };
 
-// "^" stands before the place of the mistake.
 const TCase Refused[] = {
     // "^" marks the position of the error.
     {"^", "Missing SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, DROP, RENAME, EMPTY, OPTIMIZE, "
@@ -295,7 +294,8 @@ TEST_F(StatementParser, InnerQueriesKeepTheirTextsAndOwnTheirColumns) {
     EXPECT_EQ(parameters[1]->SourceObject, &query);
 }
 
-// The sanitizers find errors here. Any exception other than an engine error fails the test.
+// These statements may only cause syntax errors, and no other exceptions. In a build with
+// sanitizers, this test also finds invalid memory accesses.
 TEST_F(StatementParser, SurvivesStatementsThatAreCutOffOrLackAWord) {
     for (const TCase& accepted : Accepted) {
         const std::string sql = accepted.Sql;

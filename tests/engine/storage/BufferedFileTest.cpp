@@ -167,8 +167,8 @@ TEST(BufferedFile, RefusesBlocksThatCannotBeThere) {
     EXPECT_EQ(file.Get(2, dirForward), 2u);
 }
 
-// The file ends within the blocks that are read ahead. The existing blocks can be used, under their
-// own numbers.
+// The engine tries to read several blocks at once, but the file ends after block 6. The blocks up
+// to 6 are still used, and each keeps its number.
 TEST(BufferedFile, BlocksOfAShortReadKeepTheirNumbers) {
     FakeFile file(10);
     file.Stored.resize(6);

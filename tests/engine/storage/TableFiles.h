@@ -71,8 +71,8 @@ public:
         for (TKarteiBufferedFile* file : {Files()[2], Files()[1], Files()[0]}) file->CloseFile();
     }
 
-    // Of closed files.
-    TBytes Load(const TKarteiBufferedFile& file) { // Returns the content of a closed file.
+    // Returns the content of a closed file.
+    TBytes Load(const TKarteiBufferedFile& file) {
         TKarteiEngineFile plain(Engine.Files);
         plain.InMemory = true;
         plain.FileName = file.FileName;

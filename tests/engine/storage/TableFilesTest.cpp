@@ -216,8 +216,7 @@ TEST(TableFiles, AreCutBackToTheirHeaders) {
     EXPECT_EQ(table.Index.GetRootPageNumber(0), 0);
 }
 
-// Repairs the headers and then opens the table normally. Page pointers are repaired with the whole
-// table, which empties the index file.
+// Repairs the headers of the table's files. If this succeeds, checks that the engine accepts them.
 static void MendedHeadersPass(TableFiles& table) {
     bool mended = true;
     const auto log = [&](const std::string& line) {
@@ -225,7 +224,7 @@ static void MendedHeadersPass(TableFiles& table) {
     };
     table.Open();
     for (TKarteiBufferedFile* file : table.Files()) file->RepairHeader(log, false);
-    table.Index.ClearHeader();
+    table.Index.ClearHeader(); // the repair of a whole table empties the index file, too
     if (!mended) return;
     for (TKarteiBufferedFile* file : table.Files())
         EXPECT_EQ(EngineErrorOf([&] { file->CheckHeader(); }), 0);

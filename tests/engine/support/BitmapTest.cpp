@@ -42,7 +42,8 @@ struct TTwin {
         Plain = kept;
     }
 
-    // Compares the next lower and the next higher number; 0 if there is none.
+    // Checks that the bitmap finds the nearest set bit and the nearest clear bit above and below
+    // `number`. `Plain` has the numbers of the set bits.
     void CheckNeighbours(int number) const {
         const int limit = Bitmap.BitCount();
         int above = number + 1, below = std::min(number - 1, limit);

@@ -141,7 +141,8 @@ TEST_F(DeskArchive, AddingARunnerAgainKeepsHisData) {
     }
 }
 
-// Escape has discarded the archive's data. The typed runner mustn't get the former runner's id.
+// The user replaces Ott by Moser from the archive, presses Escape, and then types Moser himself.
+// Moser mustn't get Ott's id.
 TEST_F(DeskArchive, ATypedRunnerGetsNoIdOfTheFormerOne) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"Name", "Ott"}, {"DBIdNr", "77"}});
@@ -165,7 +166,7 @@ TEST_F(DeskArchive, TheNextNameCanBeTypedInTheList) {
     }
 }
 
-// The places were vacant before.
+// Runners from the archive take vacant start places that already have cards.
 TEST_F(DeskArchive, RentedAndReadCardsAreKept) {
     wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", 900}, {"MietChip", true}});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"ChipNr", 12}});

@@ -31,7 +31,8 @@ TEST_F(Chips, CardsAreAssignedToTheRunnersInTurn) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// The user may still type names in the former team, and clicks on it then.
+// After the card of a team's last runner, the focus moves to the next team. The user may still be
+// typing names of the first team, so typing has no effect until he clicks on a cell.
 TEST_F(Chips, AfterTheLastRunnerTheNextTeamFollows) {
     Open();
     for (const int chipNr : {11, 12}) Read(chipNr);
@@ -167,7 +168,7 @@ TEST_F(Chips, ACardReadTwiceIsNotAssignedToAnotherRunnerOfTheLeg) {
     EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 12, 2 , 101 12, 1 , 2 ");
 }
 
-// His former team still has him, so two runners would start with the same card.
+// The runner is still entered in another team, so two runners would start with the same card.
 TEST_F(Chips, ARunnerEnteredInTwoTeamsIsReported) {
     for (const int team : {1, 2}) wk.Set("Teiln", team, {{"ClubNr", 1}});
     wk.Set("TeilnSt", 1, {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", 11}});
@@ -182,7 +183,8 @@ TEST_F(Chips, ARunnerEnteredInTwoTeamsIsReported) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, ");
 }
 
-// Otherwise the typed year would become the next runner's card number.
+// An assigned card moves the focus to the next runner. If the user is still typing a year of birth,
+// it would become the next runner's card number.
 TEST_F(Chips, CardsAreNotAssignedWhileARunnerIsTyped) {
     Open();
     Press(window, "F8", "Meier", "Tab", "Ida", "Tab");

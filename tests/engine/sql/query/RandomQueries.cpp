@@ -122,7 +122,8 @@ TBothTexts TRandomQueries::Condition(const TAliases& tables, int depth, bool sub
            Condition(tables, depth - 1, subSelects) + ")";
 }
 
-// The condition must compare the new table with another one.
+// The condition must compare `target`, the joined table, with a table that stands before it in the
+// query.
 TBothTexts TRandomQueries::JoinCondition(const TAliases& earlier, const std::string& target) {
     const auto comparison = [&] {
         const bool isText = Below(5) == 0;

@@ -1,12 +1,16 @@
 // Generates random tables and statements, each in the engine's dialect and in SQLite's.
 //
 // Where the dialects differ, SQLite's text expresses what the engine does:
-// - A comparison is never NULL. NULL equals NULL, and is neither above nor below a value. Among
-//   texts it sorts as the empty text. So "=" becomes IS, and IN (SELECT …) becomes EXISTS.
-// - The average of integers is an integer, and TOP is LIMIT.
+// - In the engine, NULL equals NULL. So "=" becomes IS, and IN (SELECT …) becomes EXISTS.
+// - NULL is neither above nor below a number. Compared with a text, it counts as an empty text.
+// - The average of integers is an integer.
+// - TOP becomes LIMIT.
 //
-// The statements avoid empty texts (NULL in the engine), capitals and accents (sorted differently),
-// division (never an integer), and INTERSECT ALL and EXCEPT ALL, which SQLite doesn't have.
+// The statements avoid other differences:
+// - The engine stores an empty text as NULL.
+// - It sorts capitals and accents differently.
+// - Its division never returns an integer.
+// - SQLite has no INTERSECT ALL and EXCEPT ALL.
 #pragma once
 
 #include <random>

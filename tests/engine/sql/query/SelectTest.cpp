@@ -93,7 +93,8 @@ TEST_F(Select, Order) {
     });
 }
 
-// The indexes of a table use the locale of the table.
+// An index is sorted by the locale of its table. These queries have another locale, so they can't
+// use the index.
 TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
     Table("t", "s VARCHAR(2)", {"'B'", "'a'", "'c'"});
     for (const char* index : {"", "CREATE INDEX s ON t (s)"}) {
@@ -108,8 +109,8 @@ TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
     }
 }
 
-// The keys are shorter than the values. If the page was read from the file, it ends with the last
-// key.
+// A decimal has fewer bytes in an index key than in its record. A comparison mustn't read more
+// bytes than the key has, since the memory of the page can end there.
 TEST_F(Select, ConditionOnAnIndexedDecimalStaysWithinTheKey) {
     Table("t", "d DECIMAL(9, 2)", {"1.25", "2.25"});
     Run("CREATE INDEX d ON t (d)");

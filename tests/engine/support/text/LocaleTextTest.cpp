@@ -80,7 +80,8 @@ TEST(LocaleText, OrdersNeverChange) {
     EXPECT_EQ(digest, 1569576257U) << "the table";
 
     std::mt19937 random(1);
-    // Uses mostly the same letters. Some of them form pairs in one language or another.
+    // Most letters of the random texts come from this small set. Some pairs of them sort as one
+    // letter in some languages, such as "ch" in Czech.
     const std::string common = Ansi("aAächCHlLl·zsßSoöØdDzZ- 1½\x01");
     const auto makeText = [&] {
         std::string text(random() % 6, ' ');
