@@ -133,8 +133,8 @@ TEST_F(EntryWindow, EachPCHasItsOwnOptionForTheSurcharge) {
     EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
 }
 
-// While the window is open, another PC changes settings. When the window closes, it writes only the
-// surcharge, and only if the user has changed it in this window.
+// While the window is open, another PC changes settings. When the window closes, the only setting
+// that it writes is the surcharge, and only if the user has changed it in this window.
 TEST_F(EntryWindow, ClosingKeepsSettingsOfOtherPCs) {
     const auto change = [this](const Competition::TValues& values) {
         TKarteiTable cfg = wk.Table("WKCfg");

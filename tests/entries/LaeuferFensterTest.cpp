@@ -846,8 +846,8 @@ TEST_F(LaeuferFenster, AnotherCourseNeedsAnAnswerIfMapsAreAssigned) {
     EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
     wk.Set("Kat", H21, {{"BahnNr3", 2}});
     EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
-    // If a course has only one variant, each runner has a map, but no forking. So all three teams
-    // count.
+    // If a course has only one variant, each runner has a map, but no forking. So the question
+    // counts all three teams.
     for (const int bahn : {1, 2}) wk.Set("Bahnen", bahn, {{"AnzVar", 1}});
     wk.Set("Kat", 3, {{"BahnNr3", 1}});
     EXPECT_TRUE(merge("H45", {"Enter"}).first().startsWith("3 Staffeln laufen dort eine andere"));
@@ -891,7 +891,8 @@ TEST_F(LaeuferFenster, MergingClassesReportsTheNumberOfTeams) {
     EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith(" 2\nDoppelte Namen: OLG Altdorf 1"));
 }
 
-// The surcharge is added when a new team gets its fee. The fees of stored teams don't change.
+// The sum has the fees as they are stored. The surcharge is only added when a new team gets its
+// fee.
 TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AddStaffel({{"Bezahlt", true}, {"IstStartgeld", 12.5}});
     AddStaffel({{"Bezahlt", true}});

@@ -254,8 +254,8 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWhoseStartChanges) {
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
 }
 
-// D14 has other courses. Moving the team to D14 deletes the forkings of all its runners, so no
-// other PC may be editing one of them.
+// The class D14 has other courses. Moving the team to D14 deletes the forkings of all its runners.
+// While another PC edits one of these runners, this isn't possible.
 TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsAnExtraRunner) {
     const int team = AddStaffel(1);
     const int bahn = wk.Add("Bahnen", {{"Bez", "Lang"}, {"AnzVar", 2}, {"SimpleModus", true}});
@@ -707,7 +707,8 @@ TEST_F(Teams, ChangesOfAnotherPCAreKept) {
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
     EXPECT_EQ(wk.Count("TeilnSt"), 3);
-    // The other PC changes another field of the team than this PC. Both changes are kept.
+    // The other PC changes the bib number, and this PC changes the team's designation. Both changes
+    // are kept.
     other.FieldByName("StartNr").SetValue(55);
     other.Post();
     Type("StBez", "x", "Enter");

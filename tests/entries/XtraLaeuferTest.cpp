@@ -19,8 +19,7 @@ protected:
         wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
         for (const char* name : {"Anna", "Berta", "Clara"}) AddXtraLaeufer(name);
     }
-    // Adds an extra runner on leg 2 with a read card and an address. The town has the runner's
-    // name.
+    // Adds an extra runner on leg 2, with a read card and an address whose town is his name.
     void AddXtraLaeufer(const QString& name) {
         const int runner = wk.Add("TeilnSt", {{"StIdNr", 1},
                                               {"LNr", 201 + xtras_++},
@@ -32,8 +31,8 @@ protected:
         wk.Set("TeilnSt", runner, {{"AdressIdNr", adresse}, {"ChipNr", 100 * runner}});
         wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 100 * runner}, {"ChipCnt", 9}});
     }
-    // Returns all runners, each with leg, name, town of the address and read card: "201 Anna Anna
-    // 400". The towns have the names of the runners.
+    // Returns all runners in the form "201 Anna Anna 400": leg, name, town of the address, read
+    // card. The towns have the names of the runners.
     QStringList Runners() const {
         TKarteiTable table = wk.Table("TeilnSt");
         TKarteiTable adressDB = wk.Table("Adress");

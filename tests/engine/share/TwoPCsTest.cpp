@@ -75,7 +75,7 @@ TEST_P(TwoPCs, AnOpenTableCannotBeDeletedRenamedOrOpenedExclusively) {
 }
 
 // Before each change, the other PC has looked for the table, and its system may have cached the
-// result. It must still see the change.
+// result. The other PC must still see the change.
 TEST_P(TwoPCs, EachSeesWhenTheOtherCreatesRenamesOrDeletesATable) {
     for (int round = 0; round < 2; round++) {
         SCOPED_TRACE(round);

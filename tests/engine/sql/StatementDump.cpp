@@ -7,8 +7,7 @@ namespace kartei {
 
 namespace {
 
-// Joins words such as "table=t" with blanks. Leaves out a word if its value is empty or the usual
-// one.
+// Joins words such as "table=t" with blanks. Leaves out a word whose value is empty or the default.
 class TWords {
 public:
     std::string Text;

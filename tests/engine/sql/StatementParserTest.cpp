@@ -294,7 +294,7 @@ TEST_F(StatementParser, InnerQueriesKeepTheirTextsAndOwnTheirColumns) {
     EXPECT_EQ(parameters[1]->SourceObject, &query);
 }
 
-// These statements may only cause syntax errors, and no other exceptions. In a build with
+// An incomplete statement may cause a syntax error, but no other exception. In a build with
 // sanitizers, this test also finds invalid memory accesses.
 TEST_F(StatementParser, SurvivesStatementsThatAreCutOffOrLackAWord) {
     for (const TCase& accepted : Accepted) {

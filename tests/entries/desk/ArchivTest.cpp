@@ -141,8 +141,8 @@ TEST_F(DeskArchive, AddingARunnerAgainKeepsHisData) {
     }
 }
 
-// The user replaces Ott by Moser from the archive, presses Escape, and then types Moser himself.
-// Moser mustn't get Ott's id.
+// The user replaces Ott by Moser from the archive, presses Escape, and then types the name Moser.
+// The typed runner mustn't get Ott's id.
 TEST_F(DeskArchive, ATypedRunnerGetsNoIdOfTheFormerOne) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"Name", "Ott"}, {"DBIdNr", "77"}});

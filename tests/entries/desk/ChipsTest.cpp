@@ -31,8 +31,8 @@ TEST_F(Chips, CardsAreAssignedToTheRunnersInTurn) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// After the card of a team's last runner, the focus moves to the next team. The user may still be
-// typing names of the first team, so typing has no effect until he clicks on a cell.
+// After a team's last card, the focus moves to the next team. The user may not notice this and type
+// on, so typing has no effect until he clicks on a cell.
 TEST_F(Chips, AfterTheLastRunnerTheNextTeamFollows) {
     Open();
     for (const int chipNr : {11, 12}) Read(chipNr);
@@ -184,7 +184,7 @@ TEST_F(Chips, ARunnerEnteredInTwoTeamsIsReported) {
 }
 
 // An assigned card moves the focus to the next runner. If the user is still typing a year of birth,
-// it would become the next runner's card number.
+// the year would become the next runner's card number.
 TEST_F(Chips, CardsAreNotAssignedWhileARunnerIsTyped) {
     Open();
     Press(window, "F8", "Meier", "Tab", "Ida", "Tab");

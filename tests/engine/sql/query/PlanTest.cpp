@@ -58,7 +58,7 @@ TEST_F(Plan, ExplainsHowJoinsAndConditionsAreOptimized) {
              {join + " + 1", "t.Klub = k.Nr + 1 is UN-OPTIMIZED and will be applied to each"},
              {join + " JOINOPTIMIZECOSTS", "is OPTIMIZED and is estimated to cost 126 bytes"},
              {join + " AND Zeit > 0", "is UN-OPTIMIZED, covers 30 rows or index keys"},
-             // Klubs is the smaller table. It is still read second, since it has an index on Nr.
+             // Klubs is smaller than Teiln, but is read second: its index on Nr finds the rows.
              {"SELECT * FROM Teiln t JOIN Klubs k ON t.Nr = k.Nr", "already in optimal order"},
              {"SELECT * FROM Teiln t LEFT JOIN Klubs k ON t.Klub = k.Nr", "already in optimal"},
              {"SELECT * FROM Teiln t JOIN Klubs k ON t.Klub BETWEEN k.Nr AND 1",

@@ -6,10 +6,10 @@
 // - The average of integers is an integer.
 // - TOP becomes LIMIT.
 //
-// The statements avoid other differences:
+// The statements avoid the other differences:
 // - The engine stores an empty text as NULL.
-// - It sorts capitals and accents differently.
-// - Its division never returns an integer.
+// - The engine sorts capitals and accents differently than SQLite.
+// - A division in the engine never returns an integer.
 // - SQLite has no INTERSECT ALL and EXCEPT ALL.
 #pragma once
 

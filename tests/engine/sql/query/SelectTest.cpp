@@ -110,7 +110,7 @@ TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
 }
 
 // A decimal has fewer bytes in an index key than in its record. A comparison mustn't read more
-// bytes than the key has, since the memory of the page can end there.
+// bytes than the key has, because the page's memory may end there.
 TEST_F(Select, ConditionOnAnIndexedDecimalStaysWithinTheKey) {
     Table("t", "d DECIMAL(9, 2)", {"1.25", "2.25"});
     Run("CREATE INDEX d ON t (d)");
