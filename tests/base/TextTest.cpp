@@ -40,7 +40,7 @@ TEST(Text, LettersOutsideTheCodePageAreReplacedBySimilarOnes) {
     EXPECT_FALSE(FitsAnsi(u"Dvořák", 1252));
 }
 
-// As in the passports of these countries.
+// Names are written in Latin letters as in the passports of their countries.
 TEST(Text, CyrillicAndGreekNamesAreTransliterated) {
     const struct {
         const char16_t* text;

@@ -11,7 +11,6 @@
 
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// Matches texts that begin with `begin`.
 MATCHER_P(Says, begin, "") {
     return arg.startsWith(begin);
 }
@@ -51,7 +50,7 @@ protected:
         for (const auto& [field, value] : values) teile.FieldByName(field).SetValue(value);
         WriteQVBahnPostenToDB(teile, posten);
     }
-    // Adds a leg for each number; 0 means no course.
+    // Adds a class. `bahnNrs` has the course number of each leg, or 0 if the leg has no course.
     int AddKat(const QString& name, const QList<int>& bahnNrs, Competition::TValues values = {}) {
         values.insert(
             values.begin(),
@@ -61,7 +60,8 @@ protected:
         }
         return Wettkampf().Add("Kat", values);
     }
-    // Adds a runner for each combination: "AB", "#2" or "". Bib numbers count up.
+    // Adds a team with a runner for each forking: "AB", "#2" or "" (none). The teams get the bib
+    // numbers 1, 2, 3 …
     int AddStaffel(int katNr, const QStringList& kombis, Competition::TValues values = {}) {
         values.insert(values.begin(),
                       {{"KatNr", katNr}, {"StartNr", Wettkampf().Count("Teiln") + 1}});

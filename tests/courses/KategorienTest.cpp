@@ -1,4 +1,4 @@
-// The courses of classes, and replacement controls.
+// Tests the courses of classes, and the spare controls that stand in for failed ones.
 #include "courses/Courses.h"
 #include "courses/lists/QVRptBahnPosReserv.h"
 #include "courses/windows/QVBahnKategorien.h"

@@ -60,8 +60,8 @@ TEST_F(Verteilung, TypedCombinationsAlsoApplyToExtraRunnersWithoutOne) {
     EXPECT_EQ(Kombis(), ", , , , A 5, ");
 }
 
-// IOF XML leaves the leg's own place vacant. A late entry there gets no map automatically, unless
-// all have the same.
+// Leg 2 has two extra runners, but its regular runner is missing ("N.N."). So the first runner of
+// the leg is the extra runner Abt.
 TEST_F(Verteilung, TypedCombinationAppliesToTheFirstRunnerOfTheLeg) {
     const int team = AddTeam({"AB", "", "BA"});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
@@ -74,13 +74,13 @@ TEST_F(Verteilung, TypedCombinationAppliesToTheFirstRunnerOfTheLeg) {
     Type("Var2", "#1", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
 
-    // The map of a runner who has left is kept for the next one.
+    // If a runner leaves the team, his map is kept for the runner who replaces him.
     wk.Set("TeilnSt", 2, {{"Var", "A"}, {"TbNr", 7}});
     Type("Var1", "ba", "Tab", "Tab", "ab", "Enter");
     for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2");
 
-    // A later extra runner doesn't get another one's map.
+    // Dora is added later, and has no map yet. She doesn't get the map of another runner.
     AddLaeufer(team, 203, "", "Dora");
     for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2, ");
@@ -96,7 +96,8 @@ TEST_F(Verteilung, ACourseWithoutForksNeedsNoInput) {
     EXPECT_EQ(Kombis(), ", ");
 }
 
-// After a readout, the leg's own place is a copy of the extra runner who counts.
+// A readout may swap the records of a leg's runners. Then nobody knows which runner has which map,
+// so the window doesn't change their forkings.
 TEST_F(Verteilung, ExtraRunnersKeepTheirMapsOnceACardIsRead) {
     const int team = AddTeam({"AB", "#1", "BA"}, {{"Ziel2", 30 * Zeit::Minute}});
     AddLaeufer(team, 201, "#1", "Abt");
@@ -112,7 +113,7 @@ TEST_F(Verteilung, ExtraRunnersKeepTheirMapsOnceACardIsRead) {
     EXPECT_EQ(Kombis(), "BA, A 3, AB, A 3, A 2");
 }
 
-// Course setters may also sort map names as texts: 1, 10, 2.
+// The name on a map may differ from the variant's number. Here the map of variant 2 shows "10".
 TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     for (const auto& [teil, name] : {std::pair("2A", "10"), {"5A", "2"}, {"7A", "AB"}}) {
         SetTeil(2, teil, {50}, {{"ImportVar", name}});
@@ -238,7 +239,8 @@ TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
 
 class Vorlagen : public Verteilung {
 protected:
-    // Bib numbers are in reverse order of entry. The first three are the templates.
+    // Adds teams with the bib numbers 7 to 1, in this order. The teams with the lowest bib numbers
+    // are the templates for the others.
     Vorlagen() {
         for (int startNr = 7; startNr >= 1; --startNr) {
             AddTeam({startNr == 2 ? "AA" : "", QString("#%1").arg(startNr)},
@@ -405,7 +407,8 @@ TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
                                    "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
 }
 
-// Such a course needs no distribution. Its lists can be imported again.
+// Runners of an unforked course need no stored forking. The list still shows the course's only
+// forking ("#1" or "AA"), so that an exported list can be imported again.
 TEST_F(VerteilungList, ShowsUnforkedCoursesForAllRunners) {
     const int wald = AddBahn("Wald", 0, 1), park = AddBahn("Park", 2, 1);
     SetTeil(wald, "1A", {50}, {{"ImportVar", "Wald"}});

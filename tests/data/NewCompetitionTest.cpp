@@ -96,7 +96,7 @@ const TExpectedTable Tables[]{
      "=IdNr u, CodeNr=ZTyp;CodeNr;Zeit -, Zeit=Zeit -"},
 };
 
-// Expands "(1-3 Num# i)".
+// Expands "(1-3 Num# i)" to "Num1 i Num2 i Num3 i".
 QString Expand(QString text) {
     static const QRegularExpression run("\\(1-(\\d+) ([^)]*)\\)");
     for (auto match = run.match(text); match.hasMatch(); match = run.match(text)) {

@@ -121,7 +121,7 @@ TEST(Settings, AreReadWithOneFileCallWhileOtherTablesAreOpen) {
     alone.Open();
 }
 
-// Returns the settings that the window writes.
+// Returns the names of the settings that the window with the number `context` writes.
 QStringList Written(const Competition& wk, int context) {
     CreateWKCfgDB(wk.Verz(), "WKCfg");
     TQVWKDaten other; // all values differ from the defaults

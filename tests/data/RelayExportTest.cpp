@@ -401,7 +401,7 @@ TEST_F(RelayExport, TeamsOnLabels) {
     EXPECT_FALSE(LoadLabelTeiln(label, 99, anzeige, Tables->DBs));
 }
 
-// Such a course needs no distribution.
+// If a course has no forks, its runners need no stored forking.
 TEST_F(RelayExport, RunnersHaveUnforkedCoursesWithoutDistribution) {
     Wk.Set("BahnTeil", 1, {{"Var", "A"}});
     Wk.Set("TeilnSt", 1, {{"Var", ""}});
@@ -427,7 +427,6 @@ TEST_F(RelayExport, LabelsShowTheDataOfARunner) {
     EXPECT_FALSE(LoadLabelTeilnSt(label, 99, 0, 0, false, Tables->DBs));
 }
 
-// All fields available on labels are filled for a team with runners.
 TEST_F(RelayExport, AllLabelFieldsAreFilled) {
     Label label;
     DefineTeilnLabelFields(label);

@@ -162,7 +162,8 @@ TEST(DataVersion, DeterminesWhetherTheCompetitionOpens) {
     }
 }
 
-// The question says that all PCs need the new version. Users may start it there meanwhile.
+// While the program asks whether to upgrade the competition, a user may open it on another PC. Then
+// the upgrade must not begin.
 TEST(DataVersion, AnotherPCMustNotOpenTheCompetitionDuringTheQuestion) {
     const Competition wk = Competition::With();
     SetVersion(wk, "V120AC");
@@ -363,7 +364,8 @@ TEST(Upgrade, KeepsAnOKSetByTheJury) {
     }
 }
 
-// The repair reads older tables by the changes that the upgrade makes.
+// The repair has a list of all former data versions. Each step of the upgrade must lead to the next
+// version in this list.
 TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const Competition wk = Competition::With();
     const auto versions = RepairSchemaOfWK().FormerVersions;

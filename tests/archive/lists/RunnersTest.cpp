@@ -7,7 +7,8 @@
 
 class ArchiveRunners : public ArchiveLists {
 protected:
-    // Returns the lines between the first and the last one, and this column of headers.
+    // Returns a text for each line of the list, except the first and the last one. For a header
+    // line, this is the text in the column `headerFeld`.
     QStringList Outline(int headerFeld) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;

@@ -18,7 +18,8 @@ protected:
         Open();
         if (GetParam()) window->fld_ArchivQuickLoad->click();
     }
-    // Presses F12 from the first row on, and returns the IdNr of each doublet.
+    // Goes to the first row, and presses F12 `count` times. F12 goes to the next duplicate. Returns
+    // the IdNr of each duplicate.
     QList<int> Doublets(int count) {
         View().FocusRow(0);
         QList<int> found;

@@ -37,7 +37,8 @@ TChipSatz Checked(const QString& course, const QString& punches, int version = C
     return chip;
 }
 
-// "1(31) 40 2(32)-": "-" marks a missing punch.
+// Returns a text such as "1(31) 40 2(32)-": control 1 has the code 31, 40 is an additional punch,
+// and the punch of control 2 (code 32) is missing.
 QString Text(const TTeilnStempelList& list) {
     TChipSatz chip = Empty();
     chip.Stempel = list;
@@ -325,7 +326,7 @@ TEST_F(StoredCard, IsCheckedByItsVariantAndReplacementControls) {
     EXPECT_THAT(course(5, "B", -1), ElementsAre()); // this course has two parts
     EXPECT_THAT(course(6, "AA", -1), ElementsAre());
     EXPECT_THAT(course(5, "BA", -1), ElementsAre(41, 50, 51));
-    // Course 7 has two parts, but in the simple mode of course 8 they are two variants.
+    // Course 7 has two parts. Course 8 is in simple mode, so it has two variants instead.
     for (const bool isSimple : {false, true}) {
         const int bahnNr = Wk.Add("Bahnen", {{"Bez", isSimple ? "Einfach" : "Eine"},
                                              {"BahnNr", 7 + isSimple},

@@ -75,7 +75,8 @@ TEST_F(ChipSettings, AnotherYearAsksWhetherToKeepTheResults) {
     EXPECT_EQ(Wk.Daten().NzDatum.date(), former.addDays(1));
 }
 
-// Finishes after midnight were stored a day early, except the typed one.
+// The race was held in the night before the stored date, so the finish times of cards were stored a
+// day early. The finish of leg 2 is right, because it was typed.
 TEST_F(ChipSettings, CorrectsANightRaceDatedToTheNextMorning) {
     TQVWKDaten& wk = Wk.Daten();
     wk.NullZeit = 22 * Zeit::Stunde;

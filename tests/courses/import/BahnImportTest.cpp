@@ -178,14 +178,15 @@ TEST_F(BahnImport, WarnsAboutPartsWithoutControlsAndRequiresAnotherCheckOfCards)
     ImportBahnen(BahnCSV(line + ";\n//***\n"));
     EXPECT_THAT(warnings(), IsSupersetOf({parts + "1||", QString("     1 Lang 1B")}));
     EXPECT_EQ(warnings().last(), cards);
-    // Not reported if the whole course has no controls.
+    // Parts without controls aren't reported if the whole course has none.
     SetTeil(1, "1A", {});
     ImportVerteilung(CSV("QV0022;\n;1;A;#2;B"), {.IsKurzFormat = true});
     EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
     EXPECT_EQ(warnings().last(), cards);
 }
 
-// The course keeps the old fork, so its runners would run wrong.
+// If the file lacks a variant, the course keeps the old one. The import warns, because runners with
+// this variant would visit the old controls.
 TEST_F(BahnImport, NamesCombinationsMissingInTheFile) {
     const auto file = [this](const char* second) {
         QByteArray courses;

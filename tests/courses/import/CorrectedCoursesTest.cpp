@@ -144,7 +144,7 @@ TEST_F(CorrectedCourses, VariantsSurviveAnImportOfAWrongFile) {
     }
 }
 
-// A fork may be missing.
+// The corrected file may lack one of the course's forks.
 TEST_F(CorrectedCourses, ARenamedCourseKeepsItsForks) {
     AddKat("M", {0, 0, 0});
     AddStaffel(1, {"#1", "#2", "#3"});
@@ -200,7 +200,7 @@ TEST_F(CorrectedCourses, ChangedSpareMapsAreNamed) {
     EXPECT_EQ(Karten(), "Mix #3 CC: 1/*1");
 }
 
-// Runners keep the old forks until then.
+// Runners keep the old forks until the new ones are distributed.
 TEST_F(CorrectedCourses, ReplacedForksWithoutNamesCanBeDistributedAgain) {
     AddKat("M", {0});
     for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
@@ -234,7 +234,7 @@ TEST_F(CorrectedCourses, TypedVariantsAreRecognisedByTheirControls) {
     }
 }
 
-// Before that, the number is the place in the file.
+// Until a runner has one of the variants, each import numbers them by their places in the file.
 TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceARunnerHasOne) {
     const int staffel = AddStaffel(AddKat("M", {0}), {""});
     ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));
@@ -299,7 +299,7 @@ TEST_F(CorrectedCourses, ForksOfFormerVersionsAreRecognised) {
     }
 }
 
-// Former versions cut all these names to "Variante 1".
+// Former versions cut "Variante 10" and "Variante 11" to "Variante 1".
 TEST_F(CorrectedCourses, FormerForksWithTheSameNameAreRecognisedByTheirControls) {
     AddKat("M", {0});
     for (const char* kombi : {"#1", "#2", "#3"}) AddStaffel(1, {kombi});
@@ -368,7 +368,8 @@ TEST_F(CorrectedCourses, RunnersWhoseVariantNumberIsReusedAreNamed) {
     EXPECT_EQ(Karten(), "Mix #2: 1/2");
 }
 
-// The file may lack the classes. Users then assign the courses.
+// The import names the runners whose maps have changed, and then deletes all combinations. It must
+// also name them if the corrected file contains no classes.
 TEST_F(CorrectedCourses, MapsAreComparedBeforeCombinationsAreDeleted) {
     const auto csv = [this](const QByteArray& kats, const QByteArray& code) {
         return BahnCSV(";1;Mix;;;X;2;1\n" + kats + "\n1;1;A;AB;1;;31\n1;2;A;BA;1;;" + code +
@@ -422,7 +423,7 @@ TEST_F(CorrectedCourses, RunnersWithAReplacedControlOnTheirMapAreNamed) {
         Contains(Says("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|4")));
 }
 
-// The file assigns two courses to the class, without legs.
+// The file assigns two courses to the class, but doesn't say for which legs.
 TEST_F(CorrectedCourses, CoursesAssignedToLegsByUsersAreKept) {
     for (const TFormat format : {V2, V3}) {
         for (const char* table : {"Bahnen", "BahnTeil", "Kat"}) WK.Table(table).EmptyTable();
@@ -445,7 +446,7 @@ TEST_F(CorrectedCourses, CoursesAssignedToLegsByUsersAreKept) {
     }
 }
 
-// A leg may only keep a course that the file assigns without a leg.
+// The second file assigns the course "Kurz" only to leg 1. So legs 2 and 3 get the course "Lang".
 TEST_F(CorrectedCourses, ALegLosesACourseThatTheFileAssignsToAnotherLeg) {
     AddKat("M", {0, 0, 0});
     ImportBahnen(Datei(V3, {{"Kurz", "A 32"}}));
@@ -495,7 +496,7 @@ TEST_F(CorrectedCourses, RunnersWhoseCombinationAnImportChangesAreNamed) {
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
     EXPECT_EQ(import(";1;BA;#1\n;2;AB;#1\n", true), "Lang AB: 2/1, Lang BA: 1/1");
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
-    // The extra runner had the same map.
+    // The extra runner 1/*2 had the same map as runner 1/2, so the import changes both.
     EXPECT_EQ(import(";1;AB;#3", true), "Kurz #3: 1/2, 1/*2, Lang AB: 1/1");
     EXPECT_EQ(import(";2;;;;;;X;2;3;;;;;;;#1\n;2;;;;;;X;2;1;;;;;;;#2", false),
               "Kurz #1: 2/*2, Kurz #2: 2/2, 2/*2");

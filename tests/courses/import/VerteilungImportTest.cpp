@@ -110,7 +110,8 @@ TEST_F(VerteilungImport, StandardLines) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
 }
 
-// The course setter's next file may have another variant in front.
+// If the course setter adds a variant at the front, the numbers of all others change. So the import
+// compares the controls, too.
 TEST_F(VerteilungImport, AFileForFormerCoursesAssignsNoWrongFork) {
     AddTeam();
     SetTeil(2, "1A", {31, 31}); // controls punched twice in a row count once
@@ -122,7 +123,7 @@ TEST_F(VerteilungImport, AFileForFormerCoursesAssignsNoWrongFork) {
           [&](const QByteArray& line) { ImportVerteilung(CSV("QV0020;\n;1;;;;;;X;" + line)); });
 }
 
-// Extra runners have the leg's combination until they get their own.
+// Until an extra runner gets a forking of his own, he has the forking of the leg's regular runner.
 TEST_F(VerteilungImport, ExtraRunnersCanHaveTheirOwnCombination) {
     const struct {
         QByteArrayList Lines; // "runner,combination" of leg 2
@@ -233,7 +234,8 @@ TEST_F(VerteilungImport, TheCourseInVersion3MustBeThatOfTheLeg) {
         [&](const QByteArray& teams) { ImportVerteilung(RaceXML(teams)); });
 }
 
-// IOF XML leaves places vacant: the leg's own, or that of the first extra runner.
+// IOF XML numbers the runners of a leg (LegOrder). A vacant place has no number: if the regular
+// runner is missing, the first extra runner has number 1.
 TEST_F(VerteilungImport, LegOrdersOfIOFXMLSkipVacantRunners) {
     AddTeam();
     AddLaeufer(1, 203, "", "X203");
@@ -267,8 +269,8 @@ TEST_F(VerteilungImport, LegOrdersOfIOFXMLSkipVacantRunners) {
     }
 }
 
-// The extra runner who counts is copied to the leg's own record. A runner entered there moves
-// behind the others.
+// After a finish, the runner who counts for the team gets the leg's regular record. The runner who
+// had this record becomes the last extra runner. Imports must still find each runner.
 TEST_F(VerteilungImport, ImportsAssignTheSameForksAfterAFinish) {
     AddTeam();
     const auto addTeam = [&](const QMap<int, QString>& names) {

@@ -38,7 +38,7 @@ QStringList ValuesOf(const QString& verz, const QString& tableName, std::vector<
     return records;
 }
 
-// A demonstration that can be damaged repeatedly.
+// A demo competition or archive that can be damaged repeatedly.
 class TDemo {
 public:
     TDemo(const QString& name, const TRepairSchema& art, const QString& root)
@@ -54,7 +54,8 @@ public:
     const TRepairSchema Art;
     const QString Verz;
 
-    // Returns a description of the damage.
+    // Restores the sound files, damages one of them at random, and returns a description of the
+    // damage.
     QString Damage(std::mt19937& random) {
         GetDefaultSession().DropConnections();
         QDir(Verz).removeRecursively();

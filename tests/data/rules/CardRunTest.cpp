@@ -63,7 +63,8 @@ TEST(CardRun, StartsAfterTheEarlierRun) {
         {"Wed 41=10:03 42=10:30 Sun start=10:00 31=10:05 33=10:15 finish=10:20", 2, true},
         {"start=10:00 31=10:05 33=10:15 Wed finish=20:00", 0, false},
         {"start=10:00 Wed 31=18:10 32=18:20 finish=18:30", 0, true}, // no other day to compare
-        // With punches from later on last Sunday. In the last row, clocks are fast.
+        // The first punches are later than the readout, so they are from last Sunday. In the third
+        // row, they are from this run, but the clocks of controls 31 and 32 are an hour fast.
         {"read=10:27 start=10:15 31=10:40 61=10:46 62=10:53 50=11:06 61=10:17 50=10:21", 4, false},
         {"read=10:27 start=10:15 31=16:40 61=16:46 62=16:53 63=10:17 50=10:21", 3, false},
         {"read=10:27 start=10:00 31=11:05 32=11:10 33=10:15 34=10:20 finish=10:25", 0, true},
@@ -103,8 +104,8 @@ TEST(CardRun, StartsAfterTheEarlierRun) {
         {"start=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15 finish=11:20", 3, true},
         {"start=11:00 check=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15", 3, false},
         {"start=11:00 31=10:05 32=10:10 33=10:15 31=10:05 32=11:10 33=11:15 finish=11:20", 3, true},
-        // The finish is missing. On the first card, it is that of the earlier run, just after the
-        // handover.
+        // The last run has no finish punch. In the first row, the card still has the finish punch
+        // of the earlier run, which was made just after the handover.
         {"start=10:59 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:00", 3, false},
         {"start=10:00 31=10:05 32=10:10 33=10:15", 0, false},
         {"start=10:00 finish=10:20", 0, true},

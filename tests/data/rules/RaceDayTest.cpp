@@ -36,7 +36,7 @@ TEST(RaceDay, OlderPunchesDoNotCount) {
         {"20:00", "13 03:00", "11 21:00", false},
         {"00:30", "12 01:00", "11 23:50", true}, // slow clock
         {"20:00", "12 01:00", "11 23:00", true}, // the stored date is that of the next morning
-        // Longer than a day.
+        // The race lasts longer than a day.
         {"10:00+", "14 09:00", "12 10:05", true},
         {"10:00+", "14 09:00", "11 10:05", false},
         // A rehearsal, and its data on the race day.
@@ -44,7 +44,9 @@ TEST(RaceDay, OlderPunchesDoNotCount) {
         {"10:00", "10 15:00", "09 14:30", false},
         {"10:00", "11 00:20", "10 23:50", true},
         {"10:00", "12 10:30", "10 14:30", false},
-        // After the race, and a new race with the old date.
+        // The punch is read after the race. It counts if it was made during the race. It also
+        // counts if it was made on the day when it is read, because this may be a new race whose
+        // date wasn't set.
         {"10:00", "13 19:00", "12 10:05", true},
         {"10:00", "22 10:30", "12 10:05", true},
         {"10:00", "22 10:30", "22 10:05", true},
@@ -89,12 +91,14 @@ TEST(RaceDay, TimesOfAPCAreCorrectedForTheClockChange) {
     EXPECT_EQ(at(shortRace, 30, 21), 23); // before the zero time: the next day
     EXPECT_EQ(at(shortRace, 10, 4), 6);   // on other days only the time of day counts
     EXPECT_EQ(shortRace.MomentAt(5 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(4, 0)));
-    // On the second day of a long race, the clock's time counts.
+    // In a race of several days, the stations are set to summer time, too. So 23:00 on Sunday
+    // counts as 25 hours after 22:00 on Saturday.
     const TRaceDay longRace(QDate(2024, 3, 30), night, true);
     EXPECT_EQ(at(longRace, 31, 23), 25);
     EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
-    // The clock's time counts for a chase in the morning after a race in the afternoon, too.
+    // If a race on Saturday afternoon continues on Sunday morning, the stations are also set to
+    // summer time. So 10:00 on Sunday counts as 20 hours after 14:00 on Saturday.
     const TRaceDay chase(QDate(2024, 3, 30), 14 * Zeit::Stunde, false);
     EXPECT_EQ(at(chase, 31, 10), 20);
     EXPECT_EQ(chase.MomentAt(20 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(10, 0)));

@@ -55,7 +55,8 @@ TEST_F(ReserveTeiln, CreatesATeamForAdditionalCards) {
     EXPECT_EQ(Wk.Value("Teiln", team, "ClubNr"), BckClubNr);
     EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), ReserveKatNr);
 
-    // The team keeps its cards, and its runners follow those of the original team.
+    // The second call copies the runners of the original team again: runner 1 has a new name, and
+    // runner 2 has left. The card numbers of the reserve team stay.
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "StIdNr", team), {{"ChipNr", 99}});
     Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});
     Wk.Set("TeilnSt", 2, {{"StIdNr", 2}});
