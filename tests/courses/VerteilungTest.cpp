@@ -97,7 +97,7 @@ TEST_F(Verteilung, ACourseWithoutForksNeedsNoInput) {
 }
 
 // A readout may swap the records of a leg's runners. Then nobody knows which runner has which map,
-// so the window doesn't change their forkings.
+// so typing doesn't change the maps.
 TEST_F(Verteilung, ExtraRunnersKeepTheirMapsOnceACardIsRead) {
     const int team = AddTeam({"AB", "#1", "BA"}, {{"Ziel2", 30 * Zeit::Minute}});
     AddLaeufer(team, 201, "#1", "Abt");
@@ -240,7 +240,7 @@ TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
 class Vorlagen : public Verteilung {
 protected:
     // Adds teams with the bib numbers 7 to 1, in this order. The teams with the lowest bib numbers
-    // are the templates for the others.
+    // are templates: their forkings are copied to the other teams.
     Vorlagen() {
         for (int startNr = 7; startNr >= 1; --startNr) {
             AddTeam({startNr == 2 ? "AA" : "", QString("#%1").arg(startNr)},

@@ -117,8 +117,8 @@ TEST_F(Classes, TypesAreCreatedAndRenamed) {
     EXPECT_EQ(Types(), "Offen, Jugend, Senioren");
     EXPECT_EQ(archiv.Stored("ArKat", "KatTyp1"), "3, 2");
 
-    // If the user types a name in the panel, and then chooses another type in the row, the class
-    // gets the chosen type.
+    // If the user types a new type, and then chooses another type in the row, the class gets the
+    // type chosen in the row.
     Click(FindPart(window, "btn_NeuerKatTyp"));
     Press(window, "Kinder");
     Type("KatTyp1", "Jugend", "Enter");

@@ -75,8 +75,9 @@ TEST_F(ChipSettings, AnotherYearAsksWhetherToKeepTheResults) {
     EXPECT_EQ(Wk.Daten().NzDatum.date(), former.addDays(1));
 }
 
-// The race was held in the night before the stored date, so the finish times of cards were stored a
-// day early. The finish of leg 2 is right, because it was typed.
+// The race began on Saturday at 22:00, but was dated to Sunday. So a finish on Sunday at 0:30
+// seemed to be before the start, and was stored a day early. The finish of leg 2 is right, because
+// it was typed.
 TEST_F(ChipSettings, CorrectsANightRaceDatedToTheNextMorning) {
     TQVWKDaten& wk = Wk.Daten();
     wk.NullZeit = 22 * Zeit::Stunde;

@@ -185,8 +185,8 @@ TEST_F(BahnImport, WarnsAboutPartsWithoutControlsAndRequiresAnotherCheckOfCards)
     EXPECT_EQ(warnings().last(), cards);
 }
 
-// If the file lacks a variant, the course keeps the old one. The import warns, because runners with
-// this variant would visit the old controls.
+// The last file lacks variant B. The import names this variant, because its runners still have the
+// old controls.
 TEST_F(BahnImport, NamesCombinationsMissingInTheFile) {
     const auto file = [this](const char* second) {
         QByteArray courses;

@@ -234,7 +234,8 @@ TEST_F(CorrectedCourses, TypedVariantsAreRecognisedByTheirControls) {
     }
 }
 
-// Until a runner has one of the variants, each import numbers them by their places in the file.
+// Until a runner has one of the variants, each import numbers the variants by their places in the
+// file.
 TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceARunnerHasOne) {
     const int staffel = AddStaffel(AddKat("M", {0}), {""});
     ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));

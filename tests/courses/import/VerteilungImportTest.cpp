@@ -110,8 +110,8 @@ TEST_F(VerteilungImport, StandardLines) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
 }
 
-// If the course setter adds a variant at the front, the numbers of all others change. So the import
-// compares the controls, too.
+// A variant's number may change when the courses are imported again. So the import accepts a number
+// only if this variant has the controls that the file lists.
 TEST_F(VerteilungImport, AFileForFormerCoursesAssignsNoWrongFork) {
     AddTeam();
     SetTeil(2, "1A", {31, 31}); // controls punched twice in a row count once
@@ -269,8 +269,8 @@ TEST_F(VerteilungImport, LegOrdersOfIOFXMLSkipVacantRunners) {
     }
 }
 
-// After a finish, the runner who counts for the team gets the leg's regular record. The runner who
-// had this record becomes the last extra runner. Imports must still find each runner.
+// After a finish, an extra runner may take the place of the leg's regular runner, who then becomes
+// the last extra runner. The import must still find each of them.
 TEST_F(VerteilungImport, ImportsAssignTheSameForksAfterAFinish) {
     AddTeam();
     const auto addTeam = [&](const QMap<int, QString>& names) {

@@ -54,8 +54,8 @@ public:
     const TRepairSchema Art;
     const QString Verz;
 
-    // Restores the sound files, damages one of them at random, and returns a description of the
-    // damage.
+    // Restores the undamaged files, then damages one of them at random. Returns a description of
+    // the damage.
     QString Damage(std::mt19937& random) {
         GetDefaultSession().DropConnections();
         QDir(Verz).removeRecursively();

@@ -63,8 +63,8 @@ TEST(CardRun, StartsAfterTheEarlierRun) {
         {"Wed 41=10:03 42=10:30 Sun start=10:00 31=10:05 33=10:15 finish=10:20", 2, true},
         {"start=10:00 31=10:05 33=10:15 Wed finish=20:00", 0, false},
         {"start=10:00 Wed 31=18:10 32=18:20 finish=18:30", 0, true}, // no other day to compare
-        // The first punches are later than the readout, so they are from last Sunday. In the third
-        // row, they are from this run, but the clocks of controls 31 and 32 are an hour fast.
+        // The first punches are later than the readout, so they are from a run a week ago. In the
+        // third row, they are from this run, but the clocks of controls 31 and 32 are an hour fast.
         {"read=10:27 start=10:15 31=10:40 61=10:46 62=10:53 50=11:06 61=10:17 50=10:21", 4, false},
         {"read=10:27 start=10:15 31=16:40 61=16:46 62=16:53 63=10:17 50=10:21", 3, false},
         {"read=10:27 start=10:00 31=11:05 32=11:10 33=10:15 34=10:20 finish=10:25", 0, true},
@@ -108,7 +108,7 @@ TEST(CardRun, StartsAfterTheEarlierRun) {
         // of the earlier run, which was made just after the handover.
         {"start=10:59 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:00", 3, false},
         {"start=10:00 31=10:05 32=10:10 33=10:15", 0, false},
-        {"start=10:00 finish=10:20", 0, true},
+        {"start=10:00 finish=10:20", 0, true}, // no punches at controls
     };
     for (const auto& c : cases) {
         const TCard card(c.Card);

@@ -5,8 +5,8 @@
 
 namespace {
 
-// Returns the stored values of the fields of team 1 that `like` names, in the same form: "Ziel2=60
-// Start3=-".
+// Returns the fields of team 1 that `like` names, with their stored values. Both texts have the
+// form "Ziel2=60 Start3=-".
 QString Stored(const Competition& wk, const QString& like) {
     QStringList values;
     for (const QString& word : like.split(' ')) {
@@ -45,8 +45,8 @@ TEST(LegResult, AFinishIsTheHandover) {
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Ziel}, "Ziel1=55 Start2=610"},
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Zeit::Keine}, "Ziel1=- Start2=610"},
         {"H AnzL=10\nA 1 2 3 4 5 6 7 8 9 -", 10, {Ziel}, "Ziel10=55 Start10=9"},
-        // "/1" means "not started". If the runner gets a finish, this code is removed from him, and
-        // from runners of later legs who waited for him.
+        // "/1" means "not started". If the first runner gets a finish, this code is removed from
+        // him, and from the runners of later legs who waited for him.
         {"H AnzL=3\nA -/1 -/1 -/1", 1, {Ziel}, "Ziel1=55 NCKen1=0 NCKen2=0 NCKen3=0"},
         {"H AnzL=3\nA -/1 -/2 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=2 NCKen3=1"},
         {"H AnzL=3 NotStartZ13=90\nA -/1 -/1 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=0 NCKen3=1"},
