@@ -135,7 +135,7 @@ TEST_F(Morning, TickingPaidShowsTheSumToCollect) {
 
 // The class's fee was typed too late. Teams that have paid or agreed on a fee keep theirs.
 TEST_F(Morning, ANewFeeOfAClassCanApplyToItsTeams) {
-    // The last team entered late, with another surcharge.
+    // The last team entered late. Its fee of 46 contains a surcharge of 10, which must stay.
     for (const auto& [fee, isPaid] : {std::pair(36, false), {54, true}, {10, false}, {46, false}}) {
         AddTeam(fee, isPaid);
     }

@@ -80,7 +80,8 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(next->ShowModal(), mrCancel);
 }
 
-// Otherwise the next list would undo changes made at the desk.
+// If the dialog remembered the choice to update everything, the next list would undo changes made
+// at the desk.
 TEST_F(EntryImportDialog, UpdatingEverythingMustBeSelectedEachTime) {
     TImportHandler stored = Settings(2010015, XML("<EntryList/>"));
     stored.ImportAction = iaUpdate;

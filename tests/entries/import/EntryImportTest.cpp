@@ -198,7 +198,8 @@ TEST_F(EntryImport, AClubKeepsItsUmlautHoweverTheListSpellsIt) {
     }
 }
 
-// Their ids are used by clubs and teams in the example.
+// The example has a club with the id 4 and a team with the id 45. In the competition, these ids
+// belong to another club and team.
 TEST_F(EntryImport, TheExamplesOfTheIOFChangeNoExistingTeam) {
     const QString example = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/EntryList2.xml";
     if (!QFile::exists(example)) GTEST_SKIP();
@@ -273,7 +274,7 @@ TEST_F(EntryImport, ImportingAFileAgainChangesNothing) {
                 {"AKKen", true},
                 {"Text1", "x"},
                 {"Bezahlt", true}});
-        // The runner has rented a card since.
+        // After the import, the desk has rented a card to the runner.
         WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[0].toInt(),
                {{"MietChip", true}, {"ChipNr", 4711}});
         const QStringList before = Everything();
@@ -328,7 +329,8 @@ TEST_F(EntryImport, AsksBeforeAddingTeamsTwice) {
     }
 }
 
-// All actions ask, and the default answer cancels.
+// With each import action, a question names the other competition. Its default answer cancels the
+// import.
 TEST_F(EntryImport, AListOfAnotherCompetitionIsDetected) {
     const auto list = [](const char* first, const QByteArray& end = {}) {
         return QByteArray(Entries3).replace(
@@ -373,7 +375,8 @@ TEST_F(EntryImport, ANewRunnerDoesNotGetTheFormerRunnersCard) {
     Import(XML(other), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Runners()[0], "1|Moser|Eva Lea|1987|false||true");
 
-    // A card rented at the desk for this place is kept.
+    // The desk has rented a card to the runner. If an import replaces the runner, the new runner
+    // gets this card.
     WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
     Import(XML(Entries3), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr", "MietChip"})[0], "Meier|900|true");
@@ -592,7 +595,7 @@ TEST_F(EntryImport, TeamsOfAClubAreNotConfused) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("5", "6")); // as in the list
     const QStringList before = Everything();
 
-    // In another organiser's list, the club has a girls' team with this number.
+    // In another organiser's list, the bib number 5 belongs to a girls' team of the same club.
     Import(Lines(Line({{2, "5"}, {16, "Altdorf"}, {21, "D14"}},
                       Runner("1", "", "E") + Runner("2", "", "F"))),
            iaAddUpdate);
@@ -612,7 +615,7 @@ TEST_F(EntryImport, ChangesMadeAtTheDeskAreKept) {
     Import(XML(file), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Everything(), before);
 
-    // The spreadsheet leaves these columns empty.
+    // In this spreadsheet, the columns for the fee, the payment and the card are empty.
     Import(Lines(Line(
                {{3, "45"}, {14, "4"}, {16, "OLG Zürich"}, {17, "SUI"}, {4, "\"A;B \"\"C\"\"\""}},
                Runner("1", "", "Meier;Anna Lea;1987").chopped(1))),
@@ -659,7 +662,7 @@ TEST_F(EntryImport, TeamsWithoutANumberAreFoundByTheirOtherData) {
         for (int i = 1; i <= 7; ++i) WK.Set("Teiln", i, {{"StartNr", i}});
     }
 
-    // Another organiser has assigned ids to the teams.
+    // The teams have no entry ids yet. This list has ids for two of them.
     Import(Lines(Line({{3, "71"}, {16, "Altdorf"}}, pair("C", "D")) +
                  Line({{3, "72"}, {16, "Altdorf"}, {4, "3"}}, pair("F", "G"))),
            iaAddUpdate, "EntryIdNr");

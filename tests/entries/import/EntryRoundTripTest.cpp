@@ -85,7 +85,7 @@ TEST_F(EntryRoundTrip, AChangedClassShortNameMovesTheTeamToThatClass) {
     EXPECT_THAT(Records("Teiln", {"KatNr"}), testing::ElementsAre("1", "3", "1"));
 }
 
-// On legs with extra runners, the list numbers all runners in turn.
+// On a leg with extra runners, the exported list numbers all runners 1, 2, 3 …, not 201, 202 …
 TEST_F(EntryRoundTrip, XMLKeepsThePlacesOfExtraRunners) {
     WK.Set("TeilnSt", 7, {{"Name", "Zeller"}, {"ChipNr", 900}, {"MietChip", true}});
     TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
@@ -107,7 +107,8 @@ TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), testing::ElementsAre("1", "1", "2"));
 }
 
-// Deleting all teams gives them new numbers, but they stay the same teams for the list.
+// An import may delete all teams and add them again. The next import must still recognise these
+// teams, and keep the changes made at the desk.
 TEST_F(EntryRoundTrip, DeskChangesAreKeptAfterAnImportThatDeletesFirst) {
     TImportHandler list = Settings(2010015, ExportTeams(TExportTyp::XML3));
     list.ImportIdentField = "EntryIdNr";
@@ -128,7 +129,7 @@ TEST_F(EntryRoundTrip, DeskChangesAreKeptAfterAnImportThatDeletesFirst) {
     EXPECT_EQ(entries(), before);
 }
 
-// Teams entered at the desk have no entry id, neither here nor in the list.
+// Teams entered at the desk have no entry id, neither in the competition nor in the exported list.
 TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});

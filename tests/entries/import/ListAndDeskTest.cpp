@@ -114,7 +114,8 @@ protected:
         transaction.Commit();
     }
 
-    // Returns the runners by leg: "Willi 501, Petra 502*, Zoe". A star means a rented card.
+    // Returns each team's runners in the order of their legs: "Willi 501, Petra 502*, Zoe". A star
+    // marks a rented card.
     std::map<int, QString> Teams() const {
         std::map<int, QStringList> teams;
         for (const QString& record :
@@ -350,7 +351,8 @@ TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
                 testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
-// The program's own list may create clubs and teams again, without addresses.
+// Some lists contain no addresses. If a club was created from such a list, the next list adds its
+// address.
 TEST_F(ListAndDesk, AClubWithoutAnAddressGetsTheListsAddress) {
     QByteArray list = ListOf({{.Runners = Runners}});
     list.replace("</Organisation>", "<Address><City>Cham</City></Address></Organisation>");
@@ -377,7 +379,8 @@ TEST_F(ListAndDesk, ACardRentedForAVacantPlaceGoesToItsRunner) {
     EXPECT_EQ(Team(), "Willi 900*, Petra 502, Zoe 503");
 }
 
-// A rented card belongs to the place and doesn't identify the runner.
+// If a runner is replaced, the rented card goes to the new runner. So two runners with the same
+// rented card aren't the same person.
 TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetTheAddress) {
     Import({{.Runners = {{"Winkler", "Willi"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
     SetRunner(
@@ -530,7 +533,7 @@ TEST_F(ListAndDesk, ATeamWithANewDesignationIsRecognisedByItsId) {
                                            "     Altdorf 1 (H21): Neu Nina"}));
 }
 
-// The list had only a captain or "Läufer 1".
+// The list names only one runner, for example the captain. The desk has replaced him.
 TEST_F(ListAndDesk, ATeamIsRecognisedAfterAllItsRunnersWereReplaced) {
     TEntry altdorf{.Runners = {{"Kern", "Kai"}}};
     Import({altdorf, {.Id = 3, .Club = "Cham"}});
@@ -684,7 +687,7 @@ TEST_F(ListAndDesk, ALateTeamInAWithdrawnTeamsPlaceIsKept) {
     EXPECT_EQ(Records("TeilnSt", {"IdNr", "Name"}).first(late.size()), late);
 }
 
-// The other teams show that the ids are still valid.
+// The import recognises the team by its entry id and its club.
 TEST_F(ListAndDesk, ATeamWithoutRunnersCanChangeClassAndDesignation) {
     const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}};
     Import({{.Bez = "2"}, bern});
@@ -692,7 +695,8 @@ TEST_F(ListAndDesk, ATeamWithoutRunnersCanChangeClassAndDesignation) {
     EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr", "StBez"}), ElementsAre("45|2|1", "2|1|"));
 }
 
-// The ids only number the list. The desk has renamed a club.
+// The portal numbers the teams anew in each list, so their ids change. The desk has renamed two
+// clubs.
 TEST_F(ListAndDesk, TeamsAreRecognisedIfAPortalChangesAllIds) {
     const TPerson gil{"Graf", "Gil"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     const std::vector<TPerson> nobody;

@@ -163,8 +163,8 @@ TEST_F(ListPayments, ALateTeamStaysLateInAnotherClass) {
     }
 }
 
-// The card was rented at the desk, so the portal doesn't know of it. A team that has paid must get
-// no bill.
+// The desk has rented a card to a runner, so the portal's fee doesn't include the rent. A team that
+// has paid the portal's fee counts as fully paid all the same.
 TEST_F(ListPayments, ATeamThatHasPaidTheFeeIsMarkedDespiteARentedCard) {
     WK.Daten().MietChipPreis = 3;
     WK.Daten().WriteWKCfg(0);

@@ -22,7 +22,8 @@ protected:
         Import(Start);
     }
 
-    // Each entry has its line number as a note, which marks the team found.
+    // Returns an entry list. Each entry has its number in the list as a note. After the import, the
+    // note shows which team got the entry.
     static QByteArray ListOf(const std::vector<TEntry>& entries) {
         QString list;
         int number = 0;

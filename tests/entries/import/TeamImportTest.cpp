@@ -39,7 +39,8 @@ protected:
             WK.Set("Teiln", team, {{"ClubNr", 3}, {"StartNr", 100 + team}, {"IstStartgeld", 10}});
         }
     }
-    // Returns minutes and result code of the new teams: "95/0", with an M after a mass restart.
+    // Returns the total time in minutes and the result code of each new team: "95/0". An M follows
+    // if the team had a mass restart.
     QStringList Totals() const {
         TKarteiTable teams = WK.Table("Teiln"), kats = WK.Table("Kat");
         teams.Open();
@@ -103,7 +104,7 @@ TEST_F(TeamImport, ReportsReplacedResults) {
                                testing::HasSubstr("105-2 Bern2: 11:11:00 -> 11:10:00")));
 }
 
-// His former finish is still stored.
+// In the file, the first runner didn't start. In the competition, he still has a finish time.
 TEST_F(TeamImport, ARunnerWhoDidNotStartGivesTheNextNoStartTime) {
     AddTeams("Elite AnzL=2\n Altdorf -/1 90");
     const QString file = ExportTeams();

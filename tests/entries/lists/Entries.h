@@ -46,7 +46,7 @@ inline void AddEntries(const Competition& wk) {
     addTeam("H21", 2, "1", 11, 30.10, {"Graf", "Frei"});
     wk.Set("Teiln", 1, {{"Bezahlt", true}});
     wk.Set("Teiln", 2, {{"AKKen", true}});
-    // This record only keeps the result of the leg's regular runner.
+    // Huber, the regular runner of leg 2, has a second record as an extra runner.
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Huber"}});
     wk.Add("TeilnSt", {{"StIdNr", 1},
                        {"LNr", 202},

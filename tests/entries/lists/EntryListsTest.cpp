@@ -69,7 +69,7 @@ TEST_F(EntryLists, RentedCardsHaveTheirOwnReport) {
     Press(form, "F5");
     EXPECT_EQ(form->ReportWriter.ReportId, 2010003);
 
-    // Changing the layout creates the report, too.
+    // Resetting the layout also creates the report anew, like the key F5.
     Click(form->fld_Rented);
     EXPECT_FALSE(form->fld_MitNamen->isEnabled());
     EXPECT_EQ(Export({})[0][0], "QV0001_V12");

@@ -94,7 +94,6 @@ protected:
         }
         return texts;
     }
-    // Returns a column of all rows.
     QStringList Column(const QString& field) const {
         const TZNAuswahlView& view = *window->tvReportAuswahl;
         QStringList texts;

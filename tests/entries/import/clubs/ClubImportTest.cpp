@@ -102,7 +102,7 @@ TEST_F(ClubImport, AddressesAreChangedCreatedOrKept) {
     EXPECT_THAT(Protokoll(), Contains("Vereins-Adressen|1|1|0"));
 }
 
-// The element contains surname and first name in any order.
+// The file has the contact's surname and first name in one XML element, in any order.
 TEST_F(ClubImport, AContactKeepsSurnameAndFirstNameInAnyOrder) {
     WK.Set("Adress", 1, {{"Name", "Tannhöfer"}, {"Vorname", "Greta"}});
     for (const QByteArray name : {"Tannhöfer Greta", "Greta Tannhöfer"}) {

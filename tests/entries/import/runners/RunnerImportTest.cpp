@@ -42,7 +42,8 @@ TEST_F(NameImport, ReadsAnEntryList) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
 }
 
-// The program's XML list has no bib numbers, and no ids for teams entered here.
+// The XML list that the program exports has no bib numbers. Teams entered at the desk have no entry
+// id either.
 TEST_F(NameImport, FindsTeamsByTheirOtherData) {
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
     const QString file = ExportTeams(TExportTyp::XML3);
@@ -76,7 +77,8 @@ TEST_F(NameImport, FindsTeamsAfterADraw) {
                 IsSupersetOf({"1|Altdorf", "2|Altdorf", "3|Bern"}));
     EXPECT_THAT(Protokoll(), Contains("     12 Bern 1 / 1: N.N. -> Bern"));
 
-    // An older list has only the number, which now belongs to another team.
+    // An older list names the teams only by their bib numbers. After the draw, the number 12
+    // belongs to another team, so the protocol must name this team.
     WK.Set("Teiln", 3, {{"StBez", ""}});
     Import(Lines({Line("99", "1;", "Frei"), Line("12", "1;", "Graf")}));
     EXPECT_THAT(Protokoll(), Contains("     12 Bern / 1: Bern -> Graf"));
