@@ -117,7 +117,6 @@ TEST_P(IntakeCases, Cards) {
 INSTANTIATE_TEST_SUITE_P(Intake, IntakeCases, testing::ValuesIn(Cases),
                          [](const auto& info) { return info.param.Name; });
 
-// If no courses are entered, none counts as missing.
 TEST_F(Intake, ARaceWithoutCoursesReportsNoMissingCourse) {
     Wk.Set("Kat", 1, {{"BahnNr1", {}}});
     TKarteiTable parts = Wk.Table("BahnTeil");
@@ -275,7 +274,7 @@ protected:
             QDateTime(QDate(2024, 5, 12), QTime::fromString(text.section(" read=", 1), "h:mm"));
         return Read(card);
     }
-    // Returns the warnings about clocks after reading five such cards.
+    // Reads `card` five times, and returns the warnings of TClockCheck.
     QString ToldOfFive(const QString& card) {
         TClockCheck clocks;
         QStringList warnings;
@@ -312,7 +311,7 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 
 } // namespace
 
-// The team's class or combination changes after the readout.
+// A runner's forking changes after his card was read.
 TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     Read("11 31 32 33 @30");
     Read("21 31 32 33 @30");
@@ -325,7 +324,7 @@ TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     EXPECT_EQ(Legs(A, 1), "30/3");
     EXPECT_EQ(Legs(B, 1), "30/4"); // set by a person
     setVar("");
-    EXPECT_EQ(Legs(A, 1), "30/3"); // no combination to check it by
+    EXPECT_EQ(Legs(A, 1), "30/3"); // without a forking, the card can't be checked
     EXPECT_TRUE(Db.LocateAndLoadCard(1)->Sollposten.isEmpty());
 }
 
@@ -455,8 +454,8 @@ TEST_F(Uncleared, ASlowPCIsReportedAndItsCardsCountWhenReadAgain) {
     EXPECT_EQ(Legs(A, 1), "20/3");
 }
 
-// Stations keep their time that night. Punching many controls of another course still counts as a
-// run.
+// In the night when summer time begins or ends, the PC's clock changes, but the stations' clocks
+// don't.
 TEST_F(Uncleared, TheNightOfTheClockChangeCausesNoWarnings) {
     const ::TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("360")}});
@@ -487,7 +486,8 @@ TEST_F(Uncleared, TheRaceIsNotOverBeforeAChasingStart) {
     EXPECT_TRUE(isOver(14));
 }
 
-// Otherwise a runner who has only tested his card would count as finished.
+// If the PC's clock is an hour fast, a card that was read as a test before the start looks like a
+// run without controls.
 TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     ReadDay("21 Sun check=9:28 read=10:30");
     EXPECT_EQ(Legs(B, 1), "-/3");
@@ -504,7 +504,8 @@ TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     }
 }
 
-// Runners punch the check an hour before, which says nothing about the clock.
+// Only a punch at a control of the course can show that the PC's clock is wrong. If no courses are
+// entered, there is no such punch.
 TEST_F(Uncleared, WithoutCoursesThereAreNoWarningsAboutClocks) {
     Wk.Set("Kat", 1, {{"BahnNr1", {}}});
     TKarteiTable parts = Wk.Table("BahnTeil");
@@ -512,7 +513,8 @@ TEST_F(Uncleared, WithoutCoursesThereAreNoWarningsAboutClocks) {
     EXPECT_EQ(ToldOfFive("21 Sun check=9:50 31=10:20 finish=10:49 read=10:50"), "");
 }
 
-// The handovers were typed, and the cards are read after the race.
+// Runners 1 and 3 have used the same card. It is read only after the race, when the finish times
+// have already been typed.
 TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterLeg) {
     const char both[] = "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 "
                         "read=11:25";
@@ -535,7 +537,8 @@ TEST_F(Uncleared, ARentedCardBelongsToTheClassThatHasStarted) {
     EXPECT_EQ(ReadDay("11 Sun 31=14:05 32=14:10 33=14:15 finish=14:20 read=14:25").IdNr, 1);
 }
 
-// The morning's run was never read.
+// The card was used in the morning and in the afternoon, but not read in between. So it contains
+// both runs.
 TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterClass) {
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=240\nM - StartNr=3");
     const int runner = Wk.Find("TeilnSt", "Name", "M1");
@@ -546,7 +549,8 @@ TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterClass) {
               runner);
 }
 
-// The other runner with this card started between the last control and the finish.
+// The card is entered for two runners. One of them starts at 10:18, between the last control and
+// the finish of the other.
 TEST_F(Uncleared, ARentedCardDoesNotBelongToARunnerWhoJustStarts) {
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=18\nM - StartNr=3");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "M1"), {{"ChipNr", 8000011}, {"Var", "A"}});
@@ -749,7 +753,7 @@ TEST_F(Uncleared, CorrectingAMistypedStartRestoresOneOfTwoExtraRunners) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
 }
 
-// Otherwise the team would have no total.
+// If one of the two finishes were deleted, the team would have no total.
 TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
@@ -759,8 +763,8 @@ TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     EXPECT_EQ(Legs(A, 2), "60 20");
 }
 
-// His start is postponed. Before that is entered, he tests his card at the finish. The card still
-// has Wednesday's run.
+// A runner's start is postponed. Before the new start time is entered, he tests his card at the
+// finish. The card still has Wednesday's run.
 TEST_F(Uncleared, ACardTestedBeforeAPostponedStartIsNotAFinish) {
     const auto mangelAt = [this](int runner, const char* minute) {
         const TZielSnapshot stand(Wk.Daten(), 0);
@@ -776,8 +780,8 @@ TEST_F(Uncleared, ACardTestedBeforeAPostponedStartIsNotAFinish) {
     EXPECT_EQ(mangelAt(1, "56"), TFinishIssue::None);
 }
 
-// With the late start typed by mistake, the card seems to have been only tested. His finish was
-// taken by hand.
+// Somebody has typed a start that is too late. So a card on which most controls are missing seems
+// to have been read as a test.
 TEST_F(Uncleared, CorrectingAMistypedStartRestoresTheMispunch) {
     const struct {
         const char *WrongStart, *Card;
@@ -787,7 +791,8 @@ TEST_F(Uncleared, CorrectingAMistypedStartRestoresTheMispunch) {
     } cases[] = {
         {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, false, "19:55 - -", "19:55/3 - -"},
         {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, true, "19:55 - -", "19:55/3 - -"},
-        // The previous runner's time was rejected, too, and counts with the right start.
+        // The finish of leg 1 at minute 20 is before the wrong start at minute 50. It counts only
+        // after the start has been corrected.
         {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 59:55/3 -"},
     };
     const auto take = [&](const char* time, int leg) {
@@ -813,7 +818,8 @@ TEST_F(Uncleared, CorrectingAMistypedStartRestoresTheMispunch) {
     }
 }
 
-// Missing controls may be an error of the course, so the result is always a mispunch.
+// Even if most controls are missing, the result is a mispunch, not "given up". The course may have
+// been entered wrongly and be corrected later.
 TEST_F(Uncleared, ManyMissingControlsAreAMispunch) {
     Competition::TValues course{{"BahnNr", 1}, {"TbNr", 1}, {"Var", "L"}};
     for (int i = 1; i <= 7; ++i) course.push_back({QString("CodeNr%1").arg(i), 30 + i});
@@ -971,7 +977,8 @@ TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
     EXPECT_EQ(StartOf(A, 2), "31");
 }
 
-// "Disqu" also results from a missing finish, but only until there is one.
+// If a card has no finish, the result is "Disqu" until a finish is entered. A "Disqu" that people
+// have set stays.
 TEST_F(Intake, CorrectingTheFinishKeepsADisqualification) {
     Read("11 31 33 @30-");
     CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(1), {.Stempel = With32()});

@@ -153,7 +153,7 @@ TEST_F(Queue, ACardWaitsUntilTheDiskHasConfirmedIt) {
     EXPECT_EQ(Told.size(), 1);
 }
 
-// The extra runner then has two records.
+// The extra runner is faster than the regular one. So he counts for the team, and has two records.
 TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
@@ -172,7 +172,8 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     EXPECT_EQ(stored, QStringList("neu eingetragen"));
 }
 
-// A file call to a hanging share takes ten seconds, which each card would add.
+// If a network share hangs, each file call takes ten seconds. Storing each card would take that
+// long.
 TEST_F(Queue, AfterAHangingFileCallTheOtherCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
@@ -240,7 +241,8 @@ TEST_F(Queue, TheRunnerIsLoggedLaterIfTheLogIsLocked) {
     EXPECT_EQ(LogEntries(), "8000011>1");
 }
 
-// After emptying the log, the new card gets the same number as the former one.
+// After the log is emptied, the new entry gets the number of the deleted entry. The runner of the
+// deleted entry must not be written to the new one.
 TEST_F(Queue, ACardReadAfterEmptyingTheLogIsLoggedAsWaiting) {
     Read("11 31 32 33 @30");
     TKarteiTable log;

@@ -1,5 +1,5 @@
-// In a random race, runners also test their cards before the start. That must change no result, nor
-// may later checks of all cards. QV_RACE_SEED selects another race.
+// Runners may have their cards read as a test before they start. This test creates a random race,
+// and checks that such readings change no result. QV_RACE_SEED selects another race.
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardRecheck.h"
 #include "finish/checks/BatchCorrections.h"
@@ -121,7 +121,8 @@ TEST_F(TriedCards, ChangeNoResults) {
     Read(true);
     EXPECT_EQ(Results(), expected);
 
-    // The first runner is replaced, and his card number changed. His cards are in the log.
+    // The first runner gets another card number. The log still has the cards with his former
+    // number.
     Wk.Set("TeilnSt", FirstRunner, {{"ChipNr", 8999999}});
     const QString results = Results().join(", ");
     const int reserve = ReserveTeams();

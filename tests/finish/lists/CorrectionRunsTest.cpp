@@ -97,7 +97,8 @@ TEST_F(CorrectionRuns, AFailedControlIsCreditedOnceToAllRunners) {
     EXPECT_EQ(Card("A1"), "31 32 33");
 }
 
-// The extra runner who then counts takes over the record of the runner who is listed later.
+// If the extra runner X gets the control first, he counts for the team and takes over the record of
+// runner A2. But A2 must get the control too.
 TEST_F(CorrectionRuns, AControlIsCreditedToAllRunnersOfALegInAnyOrder) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 3}, RaceField("Ziel2=20")});
@@ -277,7 +278,8 @@ TEST_F(CorrectionRuns, MarkingRunnersAsNotStartedCanBeUndone) {
     EXPECT_EQ(XtraCode(xtra), 0);
 }
 
-// The extra runner who may run again takes over the record of the leg's regular runner.
+// If the extra runner X were reset first, he would take over the record of runner A2, who would
+// then stay marked as not started.
 TEST_F(CorrectionRuns, TheRegularAndTheExtraRunnerOfALegAreBothReset) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 1}});
@@ -324,7 +326,7 @@ TEST_F(CorrectionRuns, ARunnerWhoOnlyTestedHisCardIsMarkedAsNotStarted) {
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "-/1 -/1 -/1, - -/1 -/1");
 }
 
-// Runners marked as not started would no longer be listed as missing.
+// A runner who is wrongly marked as not started would no longer be listed as missing.
 TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationDataOrDespiteAPunch) {
     auto* const window = Open<TNotStartedForm>();
     Click(window->btn_Start);
