@@ -329,8 +329,8 @@ TEST_F(EntryImport, AsksBeforeAddingTeamsTwice) {
     }
 }
 
-// With each import action, a question names the other competition. Its default answer cancels the
-// import.
+// If a list belongs to another competition, the import asks whether to continue. The default answer
+// cancels the import.
 TEST_F(EntryImport, AListOfAnotherCompetitionIsDetected) {
     const auto list = [](const char* first, const QByteArray& end = {}) {
         return QByteArray(Entries3).replace(

@@ -69,10 +69,10 @@ TEST_F(EntryLists, RentedCardsHaveTheirOwnReport) {
     Press(form, "F5");
     EXPECT_EQ(form->ReportWriter.ReportId, 2010003);
 
-    // Resetting the layout also creates the report anew, like the key F5.
     Click(form->fld_Rented);
     EXPECT_FALSE(form->fld_MitNamen->isEnabled());
     EXPECT_EQ(Export({})[0][0], "QV0001_V12");
+    // Resetting the layout creates the report anew, like the key F5.
     AnswerNextBox(MLText("Ja"));
     Click(form->miResetToDefault);
     EXPECT_EQ(form->ReportWriter.ReportId, 2010017);

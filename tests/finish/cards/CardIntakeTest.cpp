@@ -549,8 +549,8 @@ TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterClass) {
               runner);
 }
 
-// The card is entered for two runners. One of them starts at 10:18, between the last control and
-// the finish of the other.
+// The card is entered for two runners. One of them starts at 10:18, while the other is between his
+// last control and the finish.
 TEST_F(Uncleared, ARentedCardDoesNotBelongToARunnerWhoJustStarts) {
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=18\nM - StartNr=3");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "M1"), {{"ChipNr", 8000011}, {"Var", "A"}});
@@ -753,7 +753,7 @@ TEST_F(Uncleared, CorrectingAMistypedStartRestoresOneOfTwoExtraRunners) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
 }
 
-// If one of the two finishes were deleted, the team would have no total.
+// If the finish of one of these teammates were deleted, the team would have no total.
 TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
@@ -780,8 +780,8 @@ TEST_F(Uncleared, ACardTestedBeforeAPostponedStartIsNotAFinish) {
     EXPECT_EQ(mangelAt(1, "56"), TFinishIssue::None);
 }
 
-// Somebody has typed a start that is too late. So a card on which most controls are missing seems
-// to have been read as a test.
+// Somebody has typed a start time that is too late. So a card on which most controls are missing
+// seems to have been read as a test.
 TEST_F(Uncleared, CorrectingAMistypedStartRestoresTheMispunch) {
     const struct {
         const char *WrongStart, *Card;

@@ -153,7 +153,8 @@ TEST_F(Queue, ACardWaitsUntilTheDiskHasConfirmedIt) {
     EXPECT_EQ(Told.size(), 1);
 }
 
-// The extra runner is faster than the regular one. So he counts for the team, and has two records.
+// The extra runner is faster than the regular one. So he counts for the team and has two records,
+// as regular and as extra runner.
 TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
@@ -172,8 +173,8 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     EXPECT_EQ(stored, QStringList("neu eingetragen"));
 }
 
-// If a network share hangs, each file call takes ten seconds. Storing each card would take that
-// long.
+// If a network share hangs, each file call takes ten seconds. Trying to store the next card would
+// take that long again.
 TEST_F(Queue, AfterAHangingFileCallTheOtherCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
