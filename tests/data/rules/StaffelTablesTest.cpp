@@ -116,7 +116,8 @@ TEST_F(StaffelTables, ALegIsDeletedWithAllItsData) {
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
 }
 
-// Leg 2 has two extra runners. Record 202 keeps the result of the one who counts.
+// Leg 2 has two extra runners, Frey and Huber. Huber counts for the team, so he has a second record
+// as the leg's regular runner. His data must stay with this record.
 TEST_F(StaffelTables, AnExtraRunnerIsDeletedOnlyWithHisOwnData) {
     AddRace(1);
     wk.Set("TeilnSt", 2, {{"ChipNr", 12}});

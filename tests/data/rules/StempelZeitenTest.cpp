@@ -19,7 +19,8 @@ protected:
         Wk.Set("TeilnSt", 1, {{"ChipNr", 11}});
         Wk.Set("TeilnSt", 2, {{"ChipNr", 22}});
     }
-    // Reads `Cards`, which are sorted by the IdNr of the runner.
+    // Corrects the finish times. The runners' read cards are in `Cards`, by IdNr. Returns whether a
+    // finish time was wrong.
     bool Check(const std::optional<TChipOptions>& former = {}) {
         const auto readCard = [this](int teilnSt, int, int, bool) {
             const auto card = Cards.find(teilnSt);
@@ -77,7 +78,8 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
-// The runner's own finish is on his card.
+// The log has three times of this runner. The one closest to his stored finish counts. If no finish
+// is stored, the last one counts.
 TEST_F(StempelZeiten, IgnoreTimesOfARunnerWhoPassesTheFinishDuringHisRun) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
@@ -118,7 +120,8 @@ TEST_F(StempelZeiten, OfACardUsedTwiceComeFromTheRowsOfEachLeg) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
 }
 
-// The team has these times only with the precision of the former settings.
+// The finish times were stored in whole seconds. The new settings ask for tenths, which only the
+// finish log has.
 TEST_F(StempelZeiten, WithoutACardGetTheirTenthsFromTheFinishLog) {
     constexpr int Taken = 95 * Zeit::Minute + 40;
     Wk.Daten().ChipOptions.PunchZielzeit = false;

@@ -246,7 +246,8 @@ TEST_F(Strecken, AnExtraRunnerReplacesTheOneWhoCounts) {
     EXPECT_EQ(team("Ziel2"), 54 * Zeit::Minute);
     EXPECT_EQ(team("Start3"), Zeit::Notstart);
 
-    // Meier counts again, and his card is read again before Huber replaces him.
+    // Meier counts for the team again, and gets a new read card. Then Huber becomes the one who
+    // counts. Meier must keep his new card.
     GoToRunner(202);
     InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
     EXPECT_EQ(Card(2), "22 22");
@@ -313,7 +314,8 @@ TEST_F(Strecken, ResultOfTheLegIsKept) {
     EXPECT_EQ(Runners(fields), "1 Altdorf1  -, 2 Altdorf2  -, 201 Altdorf2  60");
     EXPECT_EQ(Card(201), "22 22");
 
-    // The extra record follows changes of its runner's card.
+    // Altdorf2 has two records: leg 2's regular one, and 201 as an extra runner. If his card
+    // changes, record 201 must change too.
     struct TChange {
         const char* What;
         QVariant ChipNr;
@@ -368,12 +370,11 @@ TEST_F(Strecken, VacantPlacesAreRecognised) {
     TeilnSt.Cancel();
 }
 
-// Runners in the order of entry, and those that lists show.
 TEST_F(Strecken, ListsShowEachRunnerOnce) {
     struct TList {
-        std::vector<std::pair<int, const char*>> Runners;
-        std::vector<int> Sorted;
-        std::vector<int> Orders;
+        std::vector<std::pair<int, const char*>> Runners; // LNr and name, in the order of entry
+        std::vector<int> Sorted; // the runners that lists show; 200 is leg 2's regular runner
+        std::vector<int> Orders; // their positions on the leg
     };
     const TList lists[] = {
         {{{2, "Huber"}, {1, "Meier"}}, {100, 200}, {1, 1}},

@@ -134,7 +134,7 @@ TEST_F(Zeiten, TotalsOfTheFirstLegs) {
     EXPECT_FALSE(ReadLegsOfTeam(Teiln, Kat)[1].ImNotstart);
 }
 
-// He starts with the leg's regular runner, but has his own finish.
+// An extra runner starts with the leg's regular runner, but has his own finish.
 TEST_F(Zeiten, AnExtraRunnerHasTheStartOfTheLeg) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True

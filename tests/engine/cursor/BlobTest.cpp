@@ -103,7 +103,6 @@ TEST_F(Blobs, AreReadBackWholeAroundTheBlockLimits) {
         if (!compression) {
             EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), 4 + 2 * 2 + 3 + 41);
         }
-        // The new content is shorter or longer, and once empty.
         for (const int size : {20000, 495, 0, 989, 494, 20000}) {
             Change(cursor, 494, Content(size, 5));
             EXPECT_EQ(Stored(494), Content(size, 5)) << size;
@@ -332,7 +331,7 @@ TEST_F(Blobs, DamagedChainsAreReported) {
     EXPECT_EQ(EngineErrorOf([&] { Get(cursor, record); }), KARTEI_MEMOCORRUPT);
     cursor.GetTableBlock(first)->SetSignature(99);
     EXPECT_EQ(EngineErrorOf([&] { Get(cursor, record); }), KARTEI_MEMOCORRUPT);
-    // Such a record can still be deleted.
+    // A record with a damaged BLOB can still be deleted.
     cursor.DeleteRecord(record);
     EXPECT_EQ(cursor.RecordCount(), 0);
 }

@@ -186,8 +186,8 @@ TEST_F(Filters, AreCombinedAndCanBeDroppedOneByOne) {
     FCursor->ActivateFilter(three);
     EXPECT_EQ(FCursor->RecordCount(), 10);
     EXPECT_LT(FAsked, 60); // only the records that pass the first filter, and the current one
-    // The second filter used the result of the first one. After the first one is dropped, its
-    // records must appear again.
+    // Filter `three` has only checked the records that passed filter `two`. When `two` is dropped,
+    // the other multiples of 3 must appear too.
     FCursor->DropFilter(two);
     EXPECT_EQ(FCursor->RecordCount(), 20);
     FCursor->DropFilter(0);

@@ -10,8 +10,8 @@
 namespace kartei {
 namespace {
 
-// Writes each file of the example, such as "Kat.dat: 2128 bytes", from the lines of bytes below its
-// name.
+// Writes the example files of table-files.md. There, a line such as "Kat.dat: 2128 bytes" stands
+// above each file's bytes.
 void WriteExample(const TestDatabase& db) {
     std::ifstream page(QV_SOURCE_DIR "/docs/table-files.md");
     std::string fileName, bytes;

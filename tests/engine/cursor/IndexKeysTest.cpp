@@ -9,7 +9,7 @@ namespace {
 
 using TKeyBytes = std::vector<std::uint8_t>;
 
-// A table with one index, and the keys of records that are made from single values.
+// A table with one index. Key() returns a record's key in this index.
 class KeyTable {
 public:
     explicit KeyTable(const TestTable& table) {

@@ -114,7 +114,7 @@ public:
         ASSERT_EQ(static_cast<int>(FPages.size()), FTable->IndexFile().IOBlocksUsed());
     }
 
-    // Compares the results of all searches with the list.
+    // Compares the results of searches in the tree with FList, a sorted list of the same keys.
     void VerifySearches() {
         const std::vector<std::uint8_t> key = RandomKey();
         const int length = FRandom() % 2 ? FKeys->KeySize() : FKeys->KeyPrefixLength(1);
@@ -144,8 +144,8 @@ private:
         std::string name;
         for (auto i = text() % unsigned(FCase.TextLength + 1); i > 0; i--)
             name += letters[text() % letters.size()];
-        // If one key of a name has no number, the others with that name need few additional bytes.
         record.Set("Name", name);
+        // Some records get no number. A compressed index stores their keys in fewer bytes.
         if (FRandom() % 4 != 0) record.Set("Nr", double(FRandom() % 50) - 25);
         StoreValue<std::int32_t>(record.Buffer() + 5, ++FLastID);
         std::vector<std::uint8_t> key(FKeys->KeySize());
@@ -170,7 +170,7 @@ private:
         ASSERT_EQ(Tree().CountSequenceNumber(place), number);
     }
 
-    // Returns the number of keys below the page.
+    // Checks the page and all pages below it. Returns the number of keys in its leaf pages.
     int VerifyPage(int number, bool isRoot) {
         const TKarteiHeld<TKarteiPage> page = Tree().GetPage(number);
         EXPECT_TRUE(FPages.insert(number).second);

@@ -232,7 +232,7 @@ TEST_F(Records, AreReadBackInTheOrderOfEachIndex) {
     CheckTable({10, 30, 50, 60});
 }
 
-// The results of queries are written in this way: the order isn't updated in between.
+// Query results are written without updating the order after each record.
 TEST_F(Records, WritesWithoutRefreshKeepTheIndexesCorrect) {
     TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
     cursor.SetIndexName("Nr");

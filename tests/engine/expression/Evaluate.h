@@ -12,7 +12,7 @@
 
 namespace kartei {
 
-// For example "Nr=5;Name=Ann". All other columns are NULL.
+// A record given as text, such as "Nr=5;Name=Ann". All other columns are NULL.
 class TTestRecord {
 public:
     explicit TTestRecord(std::string_view values) : FValues(values) {}

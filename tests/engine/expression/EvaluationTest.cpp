@@ -42,7 +42,7 @@ TEST(Evaluation, NullsAreEqualToEachOtherAndToNothingElse) {
         {"Name IS NOT NULL", "", "False"},
         {"Name = Code", "", "True"},
         {"Name <> Code", "Name=A", "True"},
-        // When texts are sorted, NULL counts as an empty text.
+        // For < and >, NULL counts as an empty text.
         {"Name > Code", "Name=A", "True"},
         {"Name > Code", "", "False"},
         {"Name < Code", "Code=A", "True"},

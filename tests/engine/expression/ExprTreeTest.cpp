@@ -160,7 +160,7 @@ TEST(ExprPacking, BytesOfANode) {
               (std::vector<std::uint8_t>{1, 0, 0, 0, 'x', 1, 0, 0, 0, etFIELD}));
     EXPECT_EQ(PackExprTokens(&token, TKarteiExprNumbering::Legacy)[9], 4);
 
-    // The position of the first child node is 28 bytes before the end of its parent.
+    // A node stores the position of its first child 28 bytes before its own end.
     const TKarteiExprTokenPtr negative = Parse("-a");
     const std::size_t end = 2 + 0 + 0 + 111;
     EXPECT_EQ(PackExprTokens(negative.get())[end - 28], end);

@@ -59,7 +59,7 @@ inline void Verify(TKarteiExprTokenPtr& tree) {
     verifier.VerifyExpression(tree, true, true, false);
 }
 
-// Does the same as a filter.
+// Parses and checks the text, as a filter does.
 inline TKarteiExprTokenPtr ParseAndVerify(std::string_view text) {
     TKarteiExprTokenPtr tree = Parse(text);
     Verify(tree);

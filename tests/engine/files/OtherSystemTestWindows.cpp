@@ -1,5 +1,5 @@
-// On a share, programs on other systems have files open too. "./windows test" names a file that a
-// Linux program has open, with the same locks as this program sets there.
+// Tests a file that a Linux program has open. This can happen on a share. "./windows test" starts
+// such a program, which locks the file as Quarvelle does on Linux.
 
 #include "engine/files/SysFiles.h"
 

@@ -1,4 +1,5 @@
-// Filters with conditions, in a cursor's list of filters.
+// Tests filters that are given as expressions, such as "Nr > 990", alone and together with a
+// cursor's other filters.
 
 #include "engine/filter/ExpressionFilter.h"
 #include "engine/expression/ExprTree.h"
@@ -217,7 +218,8 @@ TEST_F(ExpressionFilter, ResultsAreUpdatedWhenRecordsChange) {
     }
 }
 
-// Few records are found by their own keys, many through the index.
+// If a filter finds few records, the cursor sorts their keys itself. If it finds many, the cursor
+// reads the index in order.
 TEST_F(ExpressionFilter, FewRecordsComeInTheSameOrderAsMany) {
     Append(*FCursor, 1000);
     for (const char* index : {"Klub", "Kurz", "Name"}) {

@@ -49,8 +49,8 @@ TEST(FilterPreparation, ConstantsAreComputedOnce) {
     EXPECT_EQ(Prepare("Nr = 1 AND NOT (1 = 2)")->RightExpToken->TokenType, etCONST);
 }
 
-// Among these values, including NULL, a prepared filter must find what its condition says. No
-// column here can hold the constant that it is compared with.
+// Each condition compares a column with a constant that the column cannot hold. The prepared filter
+// must find the same values as the unprepared condition, including NULL.
 TEST(FilterPreparation, ConstantsThatTheColumnCannotHoldFilterCorrectly) {
     const struct {
         const char* Column;
@@ -85,7 +85,7 @@ TEST(FilterPreparation, ConstantsThatTheColumnCannotHoldFilterCorrectly) {
             }
         }
     }
-    // Such conditions can still use an index.
+    // `Small < 2.5` becomes `Small <= 2`, for which an index can be used.
     const TKarteiExprTokenPtr filter = Prepare("Small < 2.5");
     EXPECT_EQ(filter->TokenOperator, eoLE);
     EXPECT_EQ(filter->RightExpToken->DataType, dtSmallInt);

@@ -100,7 +100,7 @@ const std::map<std::string, void (*)(TUser& user)> Swaps = {
     {"Open", [](TUser& user) { user.Database().ListTableNames(); }},
 };
 
-// The arguments are the folder, the work, and the number of file calls before death. They are
+// The arguments are the folder, the work, and the number of file calls before the program dies,
 // counted from the first renaming of a table's file.
 const TPeerAction swapAction("dieInSwap", [](const TPeerArguments& arguments) {
     int callsLeft = std::stoi(arguments[2]);
@@ -166,7 +166,7 @@ TEST_P(DeathInSwap, NextUserFindsTheTable) {
     for (bool dies = true; dies && !HasFailure(); call++) {
         SCOPED_TRACE(call);
         StartAnew();
-        // The user has either been there all the time, or comes afterwards.
+        // The next user has opened the folder either before the crash or after it.
         std::optional<TUser> user;
         if (call % 2 == 0) user.emplace(Folder);
         dies = Dies(GetParam(), call);

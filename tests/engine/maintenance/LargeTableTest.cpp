@@ -123,7 +123,6 @@ TEST_F(LargeTable, NoRoomForSortingLeavesTheOldTable) {
 
 #ifdef __SANITIZE_ADDRESS__
 
-// Returns the highest amount of memory that was in use during the work.
 std::int64_t PeakMemoryOf(const std::function<void()>& work) {
     static thread_local std::int64_t now, peak;
     [[maybe_unused]] static const int isInstalled = __sanitizer_install_malloc_and_free_hooks(
@@ -136,7 +135,8 @@ std::int64_t PeakMemoryOf(const std::function<void()>& work) {
     return peak;
 }
 
-// The index by name has 4 MB of keys. Besides the caches, a table's definitions need some memory.
+// The index by name has 4 MB of keys. Each work may use only 600 KB of memory, which is enough for
+// the caches and the table's definitions.
 TEST_F(LargeTable, MemoryIsBoundedByTheBuffers) {
     Fill(Teiln(), 20000);
     const TestTable indexed = Teiln().Index("Name", {"Name"});

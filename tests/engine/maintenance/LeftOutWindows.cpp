@@ -1,6 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    // On Windows, nobody else can open the file that it checks.
+    // This test reads files that the engine has opened exclusively, which Windows doesn't allow.
     "LargeTable.EncipheredKeysAreNeverReadable",
 };

@@ -1,4 +1,4 @@
-// Another PC continues to write into a table while it is replaced by new ones. None of its records
+// Another PC keeps writing into a table that is replaced several times. None of the written records
 // may be lost with an old table.
 
 #include "support/engine/SecondProcess.h"

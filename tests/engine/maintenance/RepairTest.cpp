@@ -67,7 +67,7 @@ protected:
         return lines;
     }
 
-    // Afterwards, FLog has all lines between the first and the last one.
+    // Afterwards, FLog has the lines of the repair's log, except the first and the last.
     bool Run(const TKarteiRepairOptions& options) {
         FLog.clear();
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
@@ -417,7 +417,8 @@ TEST_F(Repair, ReportsItsSteps) {
     EXPECT_EQ(steps.back(), "Rebuilding indexes 100");
 }
 
-// The second record is deleted because of the first one, so the third one can stay.
+// The second record has the same card as the first, and the third has the same number as the
+// second. Once the second record is deleted, the third one can stay.
 TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
     FDatabase.Create("Chips", TestTable()
                                   .Field("Nr", dtInteger)

@@ -57,7 +57,8 @@ TEST_F(SecondUser, WritesBesideTheFirst) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can become another user";
     TUser first(Folder / "");
     first.Open("Teiln");
-    // The parent folders may not be accessible to the other user.
+    // The other user may have no access to the parent folders, so the second process starts in the
+    // folder itself.
     const fs::path here = fs::current_path();
     fs::current_path(Folder / "");
     TSecondProcess second;

@@ -259,7 +259,8 @@ TEST_F(Logins, BadMessagesEndOnlyTheirOwnConnection) {
         EXPECT_EQ(send(with(16, size)), TRawPeer::Closed) << size;
     for (std::size_t size = 0; size < good.size(); ++size)
         TRawPeer(S).SendBytes(std::span(good).first(size));
-    // This proves that the server has accepted all connections before.
+    // The server accepts connections in their order. When it closes this one, it has accepted all
+    // earlier ones.
     EXPECT_EQ(send(with(0, 0)), TRawPeer::Closed);
     ASSERT_TRUE(Eventually([&] { return S.Server().Listener(MainPort).NumThreads() == 1; }));
     EXPECT_THAT(S.Log(), IsEmpty());
@@ -322,7 +323,7 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
     }
     user.SendBytes(std::span(request).subspan(30));
     EXPECT_EQ(user.Receive(), 0);
-    // A client that has locked something isn't disconnected so soon.
+    // While a client holds locks, a timeout doesn't end its connection.
     ASSERT_EQ(user.Call(OpenTable, "WK"), 0);
     const int database = user.Reply.Get<TRemoteTable>().Database;
     ASSERT_EQ(user.Call(StartTransaction, database), 0);

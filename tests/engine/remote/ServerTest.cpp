@@ -328,7 +328,8 @@ TEST(ServerEvents, ThatFailLeaveNothingHalfDone) {
         on.OnServerDisconnect = fail;
         on.OnServerStop = fail;
         on.OnServerConnect = [&](bool isEncrypted, auto&&...) {
-            // This must fail, since it would wait for itself.
+            // This must fail: a connection can't stop the server, since the server would wait for
+            // this connection to end.
             if (isEncrypted) ServerManagerOf(engine).StopMainServer();
         };
         on.OnServerLogin = [&](const std::string& user, auto&) {

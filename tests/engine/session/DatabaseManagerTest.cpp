@@ -44,7 +44,7 @@ TEST_F(DatabaseManager, ATableIsSharedOrExclusive) {
     EXPECT_EQ(EngineErrorOf([&] { Database.DeleteTable("Kat"); }), KARTEI_OSEACCES);
     EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "KAT"); }), KARTEI_OSEACCES);
 
-    // The engine's own use must outlast the last user.
+    // A table that the engine itself has opened must stay open when its last user closes it.
     EXPECT_EQ(open({.SystemOpen = true}), 0);
     Database.CloseTable(shared);
     Database.CloseTable(shared);

@@ -8,7 +8,8 @@ namespace {
 const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 
 const TLeftOut leftOut = {
-    // These tests access the files, or parts of the cursor for which there is no request.
+    // Left out, because these tests access the files, or parts of the cursor for which there is no
+    // request.
     "AlterTest.DamagedTableLosesNothing", "Blobs.DamagedChainsAreReported",
     "Blobs.FailedWriteChangesNoBlob", "ComputedFields.FollowTheFieldsTheyDependOn",
     "CopyTest.SettingsOfTheTextIndexStay", "ExpressionFilter.FewRecordsComeInTheSameOrderAsMany",
@@ -19,10 +20,11 @@ const TLeftOut leftOut = {
     "Streams.TheOldFormatWithoutHashesIsStillRead", "Tables.BlobSpaceCountsWholeBlocks",
     "TextIndex.FailedChangeLeavesNoWordsInTheIndex",
     "TextIndex.MissingAndSurplusWordsAreFoundAndRepaired",
-    // These tests need the natural order, which a client can't select since it has no name.
+    // Left out, because these tests need the natural order. It has no name, so a client can't
+    // select it.
     "CopyTest.CopyTakesWhatTheCursorShows", "CopyTest.OptimizedTableLiesInIndexOrder",
     "Indexes.DuplicateKeysStopTheBuildUnlessSomebodyAgrees", "Reading.Blocks",
-    // These tests copy a table into a folder.
+    // Left out, because these tests copy a table into a folder, which a client can't name.
     "CopyTest.CopyGoesToMemoryAndBack", "CopyTest.EncryptedTableStaysSo",
     // On a server, triggers run in the server, and every filter of a client is evaluated for each
     // record.

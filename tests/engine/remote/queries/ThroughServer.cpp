@@ -8,16 +8,19 @@ namespace {
 const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 
 const TLeftOut leftOut = {
-    // These tests name folders, but a client names databases (see ../sql).
+    // Left out, because these tests name folders, but a client can only name databases (see
+    // ../sql).
     "Result.IsSavedAsATable",
     "SqlMaintenance.RenamesOnlyWithinItsDatabaseAndOverNothing",
     "SqlStatement.ReachesTablesInOtherFoldersAndInMemory",
     "SqlStatement.KnowsItsTypeAndTableAndReportsRowsToTheTrigger",
-    // No request locks a record by its number, reads in natural order or changes the limit of rows.
+    // Left out, because clients have no request that locks a record by its number, reads in natural
+    // order or changes the limit of rows.
     "Interrupted.IntervalFreesItsRecordsButNotTheTable",
     "SqlMaintenance.OptimizesAndEmpties",
     "Select.TheRowLimitAppliesToRowsReadOrToCompleteGroups",
-    // This test runs a statement from a handler of the same session.
+    // Left out, because this test runs a statement in a handler. While a client's handler runs, the
+    // server accepts no statement from the same session.
     "Select.MissesNoRecordWhileOthersDelete",
 };
 

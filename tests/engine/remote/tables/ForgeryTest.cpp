@@ -36,8 +36,8 @@ TEST_F(RemoteTable, ARecordCannotUseTheBlobOfAnotherRecord) {
     EXPECT_TRUE(RepairTable(cursor, true));
 }
 
-// Each cursor has a filter and must process a change. It is read in the callback of the previous
-// cursor.
+// Each cursor has a filter that asks the client about new records. Instead of answering, the client
+// reads from the next cursor, whose filter then asks too.
 TEST_F(RemoteTable, TooManyNestedCallbacksCloseTheConnection) {
     TRawPeer peer(S);
     peer.Open();
