@@ -314,8 +314,8 @@ TEST_F(Strecken, ResultOfTheLegIsKept) {
     EXPECT_EQ(Runners(fields), "1 Altdorf1  -, 2 Altdorf2  -, 201 Altdorf2  60");
     EXPECT_EQ(Card(201), "22 22");
 
-    // Altdorf2 has two records: leg 2's regular one, and 201 as an extra runner. If his card
-    // changes, record 201 must change too.
+    // The runner Altdorf2 has two records: one as leg 2's regular runner, and record 201 as an
+    // extra runner. If his card changes, record 201 must change too.
     struct TChange {
         const char* What;
         QVariant ChipNr;

@@ -135,8 +135,8 @@ std::int64_t PeakMemoryOf(const std::function<void()>& work) {
     return peak;
 }
 
-// The index by name has 4 MB of keys. Each work may use only 600 KB of memory, which is enough for
-// the caches and the table's definitions.
+// The index by name has 4 MB of keys. Each operation may use only 600 KB of memory, which is enough
+// for the caches and the table's definitions.
 TEST_F(LargeTable, MemoryIsBoundedByTheBuffers) {
     Fill(Teiln(), 20000);
     const TestTable indexed = Teiln().Index("Name", {"Name"});

@@ -65,7 +65,8 @@ const TPeerAction dieAction("die", [](const TPeerArguments& arguments) {
     int journalWrites = 0;
     const TFileCalls fate([&](const TFileCall& call) {
         if (call.Kind == TFileCall::Flush) return TFileCalls::Pass;
-        // These few bytes are in one sector, and so are written completely or not at all.
+        // The second write to the journal empties it. Its few bytes are in one sector, so the disk
+        // writes all of them or none.
         const bool isLast = call.FileName == JournalName && ++journalWrites == 2;
         const bool isEnd = arguments[2] == (isLast ? "last" : std::to_string(++calls));
         if (isEnd && isLast) std::_Exit(9);
@@ -93,7 +94,8 @@ protected:
         for (const auto& [name, bytes] : files)
             std::ofstream(Folder + name, std::ios::binary) << bytes;
     }
-    // Returns false if the work has ended before that call.
+    // Starts a process that does the work and dies at the given file call. Returns false if the
+    // work ended before this call.
     bool Dies(const std::string& work, const std::string& call) const {
         try {
             EXPECT_EQ(TSecondProcess().Call("die", {Folder, work, call}), "done");
@@ -190,8 +192,8 @@ TEST_F(Journal, UndoingCanBeInterruptedToo) {
     EXPECT_GT(call, 10);
 }
 
-// If a flush fails, the new bytes may still be on the disk, although the files can already be read
-// as before.
+// Undoing a write restores the old bytes. If the flush of these bytes fails, the disk may still
+// hold the new ones, although reading the files returns the old ones.
 TEST_F(Journal, UndoingWritesEverythingAgainIfItsFlushHasFailed) {
     LeaveUnfinished();
     std::set<std::string> written;
@@ -275,8 +277,8 @@ TEST_F(Journal, TableFromABackupIsLeftAlone) {
     EXPECT_TRUE(Tables() == backup);
 }
 
-// The first writer died after emptying its journal, but before flushing it. Then the power failed
-// during the next writer's first flush: the disk has the second writer's stamp, but not its record.
+// Each write gives its tables a new stamp. Here, the power failed while a second write began: one
+// table already has its new stamp, but the journal still has the undo record of the first write.
 TEST_F(Journal, NoWriteIsUndoneAfterItsTablesWereWrittenAgain) {
     LeaveUnfinished();
     const std::string journal = ContentOfFile(Folder + JournalName);
@@ -428,7 +430,8 @@ TEST_P(JournalOfUse, RollbackThatFailsTooLeavesTheOldTables) {
 INSTANTIATE_TEST_SUITE_P(, JournalOfUse, testing::Bool(),
                          [](const auto& info) { return info.param ? "Exclusive" : "Shared"; });
 
-// Undoing the failed write must not affect what a full cache writes afterwards.
+// If a write fails, it is undone. Changes that a full cache writes later must not be undone with
+// it.
 TEST_F(Journal, ExclusiveWorkGoesOnAfterAFailure) {
     TUser user(Folder);
     user.Open("Teiln", true);
@@ -473,7 +476,8 @@ TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     EXPECT_THAT(steps, testing::Contains(testing::HasSubstr("jnl")));
 }
 
-// Others needn't wait for a slow disk. Their write to the journal also ends the first record.
+// After a write, the journal is emptied and flushed. Other users needn't wait for this flush, which
+// takes long on a slow disk.
 TEST_F(Journal, OthersCanWriteWhileItsEndIsBeingFlushed) {
     TUser user(Folder), other(Folder);
     other.Open("Kat");
@@ -491,10 +495,11 @@ TEST_F(Journal, OthersCanWriteWhileItsEndIsBeingFlushed) {
     EXPECT_THAT(TUser(Folder).Read("Kat"), testing::HasSubstr("1H21"));
 }
 
-// A commit that has emptied its journal, but the disk never writes this.
+// A commit has emptied the journal, but the disk still has the journal's old content.
 class JournalWithoutEnd : public Journal {
 protected:
-    // After the failed flush, another flush alone doesn't write the data.
+    // Commits, but flushing the emptied journal fails. Another flush then writes nothing, unless
+    // the journal has been written again.
     void CommitWithoutEnd(TUser& user) {
         int flushes = 0;
         bool isChanged = false;
@@ -540,7 +545,8 @@ TEST_F(JournalWithoutEnd, IsKnownToBeUnsafeUntilTheNextCommit) {
     }
 }
 
-// Another PC uses the folder first, and its write gives the tables the same stamps as before.
+// Another PC undoes the user's write, and then writes itself. The tables' stamps count the writes,
+// so they are the same after either write.
 TEST_F(JournalWithoutEnd, ItsWriterSeesTheChangesOfOthers) {
     TUser user(Folder);
     CommitWithoutEnd(user);
@@ -563,7 +569,8 @@ TEST_F(JournalWithoutEnd, ItsWriterSeesTheChangesOfOthers) {
     EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));
 }
 
-// The folder is available again, and either its writer or another PC uses it first.
+// After the power cut, either the PC that wrote or another one uses the folder first, and so undoes
+// the write.
 TEST_F(JournalWithoutEnd, AWriteThatWasUndoneCanBeRepeated) {
     for (const bool isOtherFirst : {false, true}) {
         SCOPED_TRACE(isOtherFirst);
@@ -584,7 +591,8 @@ TEST_F(JournalWithoutEnd, AWriteThatWasUndoneCanBeRepeated) {
     }
 }
 
-// The server loses power between two flushes. A PC that has the old tables open continues to work.
+// The server loses power between two flushes. A PC that opened the tables before the power cut
+// continues to work.
 TEST_F(Journal, AfterAPowerCutOfTheServerNobodyReadsHalfAWrite) {
     const auto content = [&](const std::string& name) { return ContentOfFile(Folder + name); };
     std::vector<TFiles> cuts;

@@ -26,8 +26,8 @@ const TLeftOut leftOut = {
     "Indexes.DuplicateKeysStopTheBuildUnlessSomebodyAgrees", "Reading.Blocks",
     // Left out, because these tests copy a table into a folder, which a client can't name.
     "CopyTest.CopyGoesToMemoryAndBack", "CopyTest.EncryptedTableStaysSo",
-    // On a server, triggers run in the server, and every filter of a client is evaluated for each
-    // record.
+    // Left out, because triggers run in the server, and every filter of a client is evaluated for
+    // each record.
     "WithEvents.HandlerDecidesAboutFailedWrites", "WithEvents.TriggersAndLocksComeInOrder",
     "Filters.AreCombinedAndCanBeDroppedOneByOne"};
 

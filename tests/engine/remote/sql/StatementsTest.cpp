@@ -163,8 +163,8 @@ TEST_F(RemoteSql, TheServerStopsInsideAnEndlessJoin) {
               KARTEI_SQLPARSE);
     ASSERT_EQ(peer.Call(REQUEST_PREPARESTMT, statement, TKarteiPrepareItems{sql}), 0);
 
-    // The server reports its progress after the first row of the first table, and the client lets
-    // it continue. The join is so large that it never gets to the second row.
+    // The server reports its progress at the first row of the first table, and the client lets it
+    // continue. The join is so large that it never gets to the second row.
     ASSERT_EQ(peer.Call(REQUEST_EXECUTESTMT, statement, std::uint16_t(0),
                         TKarteiExecuteItems{.SendProgress = true}),
               KARTEI_REMOTECALLBACK);
