@@ -30,7 +30,8 @@ TEST_F(ResultExport, IOF3MatchesTheStoredFile) {
     Open(ErgCode::Kat);
     const QString xml = Export(TExportTyp::XML3).remove('\r');
     EXPECT_FALSE(xml.contains("$$$") || xml.contains("%%%"));
-    // Elements with children begin a new line. The header contains the time of the export.
+    // Leaves out the header, which contains the time of the export. Begins a new line for each
+    // class, team and runner.
     QString compact = xml.mid(xml.indexOf("<ClassResult>")).remove('\n');
     compact.replace(QRegularExpression("<(ClassResult|TeamResult|TeamMemberResult)>"), "\n<\\1>");
     ExpectStored("classes.xml", compact.mid(1) + '\n');

@@ -57,7 +57,8 @@ protected:
         }
         return lines;
     }
-    // Exports as the dialog does. Without the dialog, exports the existing list.
+    // Exports a new list through the export dialog. If `withDialog` is false, exports the list that
+    // the window shows.
     QString Export(TExportTyp typ, bool withDialog = true) {
         TZNReportWriter& report = window->ReportWriter;
         report.ExportTyp = typ;

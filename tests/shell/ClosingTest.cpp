@@ -63,7 +63,7 @@ TEST_F(MainClosing, WorkWindowsAreRestoredAfterACrash) {
     EXPECT_EQ(OpenWindows(), "Bahnen");
 }
 
-// Otherwise the next Alt+F4 would end the program.
+// If no other window became active, the next Alt+F4 would end the program.
 TEST_F(MainClosing, ClosingAWindowActivatesAnotherOne) {
     OpenThree();
     Main->FindOpenForms()[0]->hide(); // minimised

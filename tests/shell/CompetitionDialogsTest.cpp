@@ -273,7 +273,6 @@ TEST_F(CompetitionDialogs, CompetitionInUseIsNotChanged) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
-// Applies even to the open competition.
 TEST_F(CompetitionDialogs, ANewCompetitionCanReplaceADamagedOne) {
     ReplaceFile(Verz + "/Teiln.Dat", "no table");
     ReplaceFile(Verz + "/Fotos.dat", "no table either");

@@ -50,7 +50,7 @@ protected:
 
 } // namespace
 
-// Card logs contain race data. They are in subfolders of "Logs".
+// The card logs are copied, too, because they contain race data. They are in subfolders of "Logs".
 TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
     Start();
     ReplaceFile(AktWK()->GetAktLogVerz() + "ChipLog.dat", "cards");
@@ -289,7 +289,8 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsBelongToTheSettingsFolder) {
     QFile::remove(GetMLTranslatorIniName());
 }
 
-// Cards are read in both folders while the settings move there and back.
+// The user moves the settings to another folder and back. Meanwhile, cards are logged in both
+// folders.
 TEST_F(SettingsDialogs, CardLogsNeverLoseCards) {
     Start();
     const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");

@@ -166,7 +166,7 @@ TEST_F(MainStart, UnreachableSettingsFolderIsNamed) {
     AppCfg().WriteAppSettingsVerz();
 }
 
-// An invalid archive gets no number. An archive with paths outside its folder writes no files.
+// Demos are unpacked into numbered folders. An invalid ZIP file gets no number.
 TEST_F(MainStart, DemosAreUnpacked) {
     Start();
     const TTempFolder program, data;

@@ -120,7 +120,8 @@ TEST_F(PrewarnList, AFinishTimeIsUnofficialUntilTheCardIsRead) {
     Tick(At("36"));
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0:30?"));
 
-    // The finish is too old to be shown, although its punch isn't.
+    // The list shows the last 15 minutes. The finish time of team A (28:30) is older, although its
+    // finish punch (30:00) isn't.
     for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
     EXPECT_THAT(Rows(), ElementsAre("B1 2. +0:30?"));
 }
@@ -235,7 +236,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoCountsIsShownAsNew) {
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0?", "A1 -1. +1"));
     for (TPrewarnRow& row : list.Rows) row.Sent = true;
 
-    // When his card is read, the two runners swap their records.
+    // When the extra runner's card is read, he and the team's own runner swap their records.
     wk.Set("TeilnSt", own, {{"Name", "Extra"}, {"ChipNr", 8}});
     wk.Set("TeilnSt", extra, {{"Name", "A1"}, {"ChipNr", 7}, {"Ziel", RaceTime("31")}});
     SetRaceTeam(wk, "A", "Ziel1=30");

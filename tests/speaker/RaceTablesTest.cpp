@@ -133,7 +133,6 @@ TEST_F(RaceTables, APunchBelongsToTheCardsCurrentRunner) {
     EXPECT_EQ(punches("B"), "1:31@20");
 }
 
-// Both tables have changed equally often, and therefore have the same mark.
 TEST_F(RaceTables, APunchAtASpareControlCountsForTheReplacedControl) {
     AddPunch(wk, "A", 1, 51, "20");
     const auto punch = [&] {

@@ -14,14 +14,16 @@
 
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// A new copy of the recording library, which hasn't been loaded before.
+// Copies the library that records the calls to the display board, so that each test loads it
+// afresh.
 class TRecordingBoard {
 public:
     TRecordingBoard() {
         QFile::copy(QCoreApplication::applicationDirPath() + "/BoardRecorder" + LibraryExtension(),
                     FileName);
     }
-    // Returns the calls since the last Calls() whose names match.
+    // Returns the calls since the last call of this function. `names` can limit them to calls whose
+    // names begin with certain words: "Init|Close".
     QStringList Calls(const QString& names = {}) const {
         const auto take =
             reinterpret_cast<const char* (*)()>(QLibrary::resolve(FileName, "TakeCalls"));

@@ -379,7 +379,8 @@ protected:
         EXPECT_LT(list.AnzInKat, std::ssize(klasse.Staffeln)); // one place is vacant
     }
 
-    // Teams that haven't started have no row, unless they were known while the window was open.
+    // Doesn't compare teams with the result "did not start". They have a row only if the open
+    // window had already shown them.
     void CompareSpeaker(const TRace& race, const TKlasse& klasse, int lNr,
                         const TMarkerRules& markers, const QStringList& known) {
         TSpeakerStandings& speaker = speakers_[{klasse.KatNr, lNr}];
@@ -393,7 +394,8 @@ protected:
         EXPECT_EQ(Sorted(lines), Without(known, QRegularExpression(" nc1$"))) << "speaker";
     }
 
-    // The window of a leg shows the previous leg's standings as that leg's own window does.
+    // The window of a leg also shows the standings of the previous leg. They must be the same as in
+    // the previous leg's own window.
     void CompareChangeover(const TRace& race, const TKlasse& klasse, int lNr,
                            const QStringList& known) {
         QStringList lines;

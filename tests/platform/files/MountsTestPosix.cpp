@@ -10,7 +10,8 @@ namespace {
 
 class Mounts : public testing::Test {
 protected:
-    // Each mount has a folder below the root, and the text behind the dash in the system's list.
+    // Creates folders and writes them into the list of mounts. Each pair is a folder below Root and
+    // the text after the dash in its line.
     void Mount(const QList<std::pair<QString, QString>>& mounts) const {
         QFile list(MountListFile);
         ASSERT_TRUE(list.open(QIODevice::WriteOnly));
@@ -64,7 +65,7 @@ TEST_F(Mounts, FindsTheMountThatContainsTheFolder) {
     EXPECT_EQ(MountOf(Root + "OL Daten 2").Folder, "/");
 }
 
-// The folders must not be accessed: they don't even exist.
+// UserMounts() must not access the folders. Here, they don't even exist.
 TEST_F(Mounts, ListsTheMountsOfUsers) {
     QFile list(MountListFile);
     ASSERT_TRUE(list.open(QIODevice::WriteOnly));

@@ -11,7 +11,7 @@ class Zip : public testing::Test {
 protected:
     QString Path(const QString& name) const { return folder_.filePath(name); }
     QString Content(const QString& name) const { return ReadWholeFile(Path(name)); }
-    // An archive with one file of that name, which our programs would never write.
+    // Creates an archive with one file. `name` is a file name that our programs would never write.
     QString ArchiveWith(const char* name) const {
         const QString fileName = Path("foreign.zip");
         zip* archive =

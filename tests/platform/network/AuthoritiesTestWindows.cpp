@@ -73,7 +73,8 @@ TEST(Authorities, CertificatesInTheFileAndInWindowsAreTrusted) {
     EXPECT_EQ(unknown.Get("localhost", file), "200");
     EXPECT_THAT(unknown.Get("localhost", {}), HasSubstr("UNTRUSTED_ROOT"));
     EXPECT_THAT(unknown.Get("localhost", known.CertificateFile()), HasSubstr("UNTRUSTED_ROOT"));
-    // One certificate is also valid for the address.
+    // The certificate of `known` is also valid for the IP address, that of `unknown` only for
+    // "localhost".
     EXPECT_EQ(known.Get("127.0.0.1", {}), "200");
     EXPECT_THAT(unknown.Get("127.0.0.1", file), HasSubstr("match"));
 }

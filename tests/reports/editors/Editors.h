@@ -59,7 +59,6 @@ protected:
         Edit(window->miLabelLayout, std::move(work));
     }
 
-    // The picture is twice as wide as high.
     QString NewPicture(int width = 80) const {
         QImage picture(width, width / 2, QImage::Format_RGB32);
         picture.fill(Qt::red);

@@ -67,7 +67,8 @@ QStringList Content(TZNReportWriter& report) {
 QStringList Content(TZNLabelLayout& layout) {
     QStringList content{layout.aktLayoutName, FontToStr(layout.DefaultFont),
                         QString("%1 x %2").arg(layout.LabelBreite).arg(layout.LabelHoehe)};
-    // Fields of the same type are filled in order.
+    // Only the order among fields of the same type matters: the first one shows the first control,
+    // the second one the second control, and so on.
     TLabelFeldListe felder = layout.FeldListe;
     std::ranges::stable_sort(felder, {}, &TLabelFeld::FeldId);
     for (const TLabelFeld& feld : felder) content += feld.WritetoIniString();

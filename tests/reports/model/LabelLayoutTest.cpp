@@ -39,7 +39,8 @@ TEST_F(LabelLayout, StoresFieldsFromTopToBottom) {
     EXPECT_EQ(layout.AnzSpalten, 3);
 }
 
-// In a series, fields belong together by their order.
+// A label can repeat a field for each control. The first control is printed in the first of these
+// fields, the second control in the second one, and so on.
 TEST_F(LabelLayout, SlightlyMovedFieldsKeepTheirOrderInTheSeries) {
     TLabelFeldListe rows;
     for (const int y : {34, 37}) {

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Counts its rows by the calls of the report.
+// A preview that only counts the rows of the report.
 class Preview : public IReportPreview {
 public:
     void SetReportWriter(TZNReportWriter* writer) override { Writer = writer; }

@@ -90,7 +90,7 @@ TEST(ShippedLayouts, LabelLayoutsAreReadableAndFitOnTheLabel) {
     }
 }
 
-// Without the mark, files are read as 8-bit text.
+// A file without a byte order mark is read as 8-bit text.
 TEST(ShippedLayouts, FilesWithUmlautsBeginWithAByteOrderMark) {
     for (const QString& file : ShippedFiles("*.zn*")) {
         const QByteArray bytes = ReadWholeFile(file);

@@ -71,7 +71,8 @@ protected:
         window->ReportWriter.Drucker = window->LabelLayout.Drucker = PdfPrinterName;
         window->ReportWriter.PdfFileName = window->LabelLayout.PdfFileName = File("Liste.pdf");
     }
-    // Writes groups with these numbers of lines, and returns the lines of their headers.
+    // Writes a group for each size, which is its number of lines. Returns the line numbers of the
+    // headers.
     QList<int> WriteGroups(const QList<int>& sizes) {
         TZNReportWriter& report = window->ReportWriter;
         report.HeaderLabelListe.Clear();
@@ -307,7 +308,8 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndShowsFailuresInTheStatusLine) {
     EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
-// The dialogs for the list's own PDF file have been answered.
+// The report makes a PDF file of the list and one of the labels. The user answers the dialogs in
+// the first round. The second round shows none.
 TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
     TFtpServer server;
     Open<TLabelReport>();
@@ -473,7 +475,7 @@ TEST_F(Outputs, LabelsCanBeWrittenToOneFileOrSeparateOnes) {
     EXPECT_EQ(window->LabelLayout.AnzSpalten * window->LabelLayout.AnzReihen, 1);
 }
 
-// Lists with the same label layout also share its folder.
+// The label layout stores the name of the last PDF file, which may come from another list.
 TEST_F(Outputs, TheLabelFileIsNamedAfterItsList) {
     Open<TLabelReport>();
     AppCfg().LastPublishVerz.clear();
@@ -531,7 +533,8 @@ TEST_F(Outputs, FilesForEMailsAreAssignedToTheirGroups) {
     EXPECT_TRUE(window->LastPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);
-    // Otherwise the next labels would be printed one per sheet.
+    // Separate files are only for the e-mails. If this setting were kept, the next labels would be
+    // printed one per sheet.
     EXPECT_FALSE(window->ReportWriter.PdfDateienTrennen || window->LabelLayout.PdfDateienTrennen);
 }
 

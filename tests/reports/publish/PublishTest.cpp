@@ -65,7 +65,7 @@ TEST_F(Publish, WritesTheSelectedFormatAndRemembersIt) {
     EXPECT_FALSE(Report().HTMLColorEven || Report().HTMLExportUTF8);
 }
 
-// Otherwise an old list would look current.
+// Without the time of its creation, an old list would look current.
 TEST_F(Publish, TheHeaderShowsWhenTheListWasCreated) {
     Report().PublishTyp = TPublishTyp::TXT;
     In<TZNPublishForm>([&](TZNPublishForm&) { Report().ListDatum = "damals"; });
@@ -244,7 +244,7 @@ TEST_F(Upload, CanBeCancelledDuringATransfer) {
     }
 }
 
-// The user may work in another window, with an open list there.
+// The user may have opened a drop-down list in another window. A message box would close it.
 TEST_F(Upload, AnAutomaticReportAsksOnceAndThenUsesTheStatusLine) {
     window->IsAutoReport = true;
     Run();
@@ -272,7 +272,7 @@ TEST_F(Upload, AnAutomaticReportAsksOnceAndThenUsesTheStatusLine) {
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
 }
 
-// Later runs are unattended.
+// Only the first run can ask the user. In later runs, perhaps nobody is there to answer.
 TEST_F(Upload, StartingAnAutomaticReportAsksAboutAMissingFolder) {
     window->IsAutoReport = true;
     Host.HostDirname = "/neu";

@@ -1,4 +1,5 @@
-// Tests text files and HTML pages of manually written reports.
+// Tests the text files and HTML pages of reports. The tests write the lines of these reports
+// themselves, without a report window.
 #include "data/export/FeldIds.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/ProgTexts.h"
@@ -22,7 +23,7 @@ protected:
         Report.TXTFilename = Out / "Liste.txt";
         Report.ZoomFaktor = 100;
         Report.DefaultFont.Size = 10;
-        // In the lines the number follows the name. On the page it is in front.
+        // The name is written first, but on the page the number is to the left of it.
         Report.WriteLabel(1, "Name", true, 254, 508, pmLeft, Feld::Name);
         Report.WriteLabel(1, "Nr", true, 0, 254, pmRight, Feld::StartNr);
         Report.WriteLabel(1, "Chip", false, 762, 254, pmLeft, Feld::ChipNr);
@@ -65,7 +66,8 @@ protected:
         }
         return files.join(' ');
     }
-    // Ignores time, version and line ends.
+    // Compares the page with the stored one, except for time and version. All line ends must be CR
+    // LF.
     void ExpectAsStored(const QString& name, const QString& stored) const {
         ASSERT_TRUE(Out.Bytes(name).startsWith("\xEF\xBB\xBF"));
         QString page = Out.Text(name).remove(QChar::ByteOrderMark);

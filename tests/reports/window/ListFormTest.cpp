@@ -163,7 +163,8 @@ TEST_F(ListForm, RefreshingReusesTheTableNames) {
                                   "List2_Teiln", "List2_TeilnSt"));
 }
 
-// Otherwise both would be printed at the same position.
+// TTeamsByClassForm declares some fields of its base class again. If a label got both texts of a
+// field, they would be printed at the same position.
 TEST_F(ListForm, AFieldDeclaredTwiceIsOfferedOnceForLabels) {
     OpenList<TTeamsByClassForm>();
     QStringList offered;

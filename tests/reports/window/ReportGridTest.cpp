@@ -39,7 +39,7 @@ protected:
     QScrollBar* Bar() {
         return FindPart<QAbstractScrollArea>(&Grid, "ViewGrid")->verticalScrollBar();
     }
-    // Returns the area that contains drawing between two x positions, in pixels.
+    // Returns the rectangle around everything that is drawn between two x positions, in pixels.
     QRect Ink(int left = 0, int right = 10000) {
         const QImage image = View()->grab().toImage();
         QRect ink;
@@ -108,7 +108,6 @@ TEST_F(ReportGrid, AFullLogDiscardsItsOldestLines) {
     EXPECT_GT(Ink().bottom(), View()->height() - Writer.DefaultRowHeight);
 }
 
-// New lines mustn't scroll the lines that the user reads.
 TEST_F(ReportGrid, TheViewDoesNotMoveWhileALogGrows) {
     Log(1000);
     Settle();

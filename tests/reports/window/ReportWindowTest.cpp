@@ -283,7 +283,8 @@ TEST_F(ReportWindow, SelectsByClassType) {
 
 // --- What it remembers ---
 
-// Other competitions have other classes under these numbers, even a copy in the same folder.
+// The selected classes are stored by their numbers, which mean other classes in another
+// competition. If the date differs, it is another competition, even in the same folder.
 TEST_F(ReportWindow, SelectsRowsOnlyForThisCompetition) {
     Open();
     ClickRow(1);
@@ -484,7 +485,6 @@ TEST_F(ReportWindow, CannotOpenWithoutItsLayouts) {
 
 namespace {
 
-// Overrides nothing.
 class TEmptyReportForm : public TBaseReportForm {
 public:
     explicit TEmptyReportForm(QWidget* owner) : TBaseReportForm(owner, "EmptyReportForm") {}

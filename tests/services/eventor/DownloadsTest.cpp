@@ -164,7 +164,7 @@ TEST_F(EventorDownload, NamesAreStoredInExistingTeams) {
     EXPECT_EQ(EntryIds(), "1");
     EXPECT_EQ(Records("TeilnSt", {"Name"}).at(0), "Moser");
 
-    // Only this dialog remembers how teams are identified.
+    // Only the dialog for names remembers how teams are identified. The dialog for entries doesn't.
     const auto byStartNr = [](TZNForm* form) { Click(FindPart(form, "rb_IdentStartNr")); };
     Names(byStartNr);
     Names([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentStartNr")); });

@@ -100,7 +100,8 @@ TEST_F(AutoUpload, NewDataAreUploadedAutomatically) {
     EXPECT_TRUE(Server.Requests[1].Body.contains("Ersatz"));
 }
 
-// The readout sets "Disqu" if the finish is missing, until the time is typed.
+// If a card has no finish punch, the readout sets "Disqu". During the race, this isn't final:
+// officials may still type the finish time.
 TEST_F(AutoUpload, AMissingFinishIsNotUploadedAsADisqualification) {
     WK.Set("Teiln", RaceTeam(WK, "Bern"), {{"NCKen2", Wertung::Disqu}});
     AddCard(WK, "Bern2");
@@ -203,7 +204,7 @@ TEST_F(AutoUpload, TheLastUploadCompletesAfterStopping) {
     EXPECT_THAT(Bar(), EndsWith(" Quendoria OK"));
     EXPECT_TRUE(List().btn_AutoStart->isEnabled() && !List().btn_AutoStop->isEnabled());
 
-    // A restart uses the list that is displayed now.
+    // If an upload is still running, a new start doesn't wait for it, but uploads the current list.
     for (const std::size_t sent : {2, 3}) {
         Start();
         ASSERT_TRUE(Eventually([&] { return Server.Requests.size() == sent; }));

@@ -151,7 +151,8 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     EXPECT_THAT(ShownBoxes().last(), Has("Frühling, 12.05.2024"));
     EXPECT_EQ(cards(Verz), "8 12");
 
-    // If nobody else uses the competition's own log, it continues under another name.
+    // If no other competition uses the log folder, the log from the backup gets the usual name. The
+    // former log is kept under another name.
     QFile::remove(Verz + "/WKCfg.dat");
     Restore(false, {"Ja"});
     EXPECT_TRUE(cards(Verz).startsWith("12 ")) << cards(Verz).toStdString();
@@ -203,7 +204,7 @@ TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
     EXPECT_EQ(ReadWholeFile(File), "former");
 }
 
-// The records of the settings are encrypted.
+// Damage is also found in the table WKCfg, whose records are encrypted.
 TEST_F(Backup, DamagedDataReplaceAGoodBackupOnlyAfterAQuestion) {
     constexpr int Gone = 1;
     const struct {
@@ -275,7 +276,9 @@ TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 }
 
-// This copy contains addresses and appears in no list. Another PC may still need a new one.
+// A restore extracts the backup to a temporary folder. If the program is killed, this folder
+// remains, with the addresses in it. A new folder stays, because another PC may still be restoring
+// from it.
 TEST_F(Backup, TheExtractedCopyOfAKilledRestoreIsDeletedLater) {
     const QString backups = AppCfg().GetAutoBackupVerz();
     for (const char* name : {"old.temp", "new.temp"}) {

@@ -44,7 +44,7 @@ TEST_F(Copy, AWholeCopyHasAllDataAndIsOpened) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// Otherwise runners absent last year would not be reported missing.
+// Runners with last year's results would never be reported as missing in the new race.
 TEST_F(Copy, WholeCopyForAnotherDateHasNoResults) {
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
@@ -66,7 +66,7 @@ TEST_F(Copy, WholeCopyForAnotherDateHasNoResults) {
     EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
 }
 
-// In next year's race they would apply unnoticed.
+// Last year's credits and mass restarts would apply unnoticed in the new race.
 TEST_F(Copy, CreditsAreDroppedWithTheCardsAndMassRestartsAreReported) {
     AktWK()->InsCodeList = "33";
     AktWK()->LastInscode = 33;
@@ -106,7 +106,7 @@ TEST_F(Copy, SourceOfAFormerVersionIsConvertedFirst) {
     EXPECT_EQ(Wk.Count("Teiln"), 1);
 }
 
-// Otherwise the copy would exchange data with last year's event.
+// If the copy kept the links to web services, it would exchange data with last year's event.
 TEST_F(Copy, IsNotLinkedToTheFormerEvent) {
     Wk.Table("KatTyp").CopyTable(Verz, "EventorCfg");
     ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nApiKey=k\nCompetitionId=7\nLastId=99\n");
@@ -147,7 +147,8 @@ TEST_F(Copy, TeamsCanBeCopiedWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source has no such address
 }
 
-// Payments and orders of clubs belong to last year's teams.
+// What clubs have paid and ordered belongs to last year's teams. So it isn't copied if only the
+// clubs are.
 TEST_F(Copy, ClubsAloneHavePaidNothing) {
     Wk.Set("Club", 1, {{"SG1", 240.0}, {"SGAnz2", 3}});
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Club});
@@ -180,7 +181,8 @@ TEST_F(Copy, WithoutResultsARunnerWhoCountedIsCopiedOnlyOnce) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Name"), "Maier");
 }
 
-// Otherwise new entries in an imported list would count as already read.
+// Imports skip the lines that are in the import history. With the history of other teams, they
+// would skip new entries.
 TEST_F(Copy, ImportHistoryIsCopiedWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
     CopyToNew({});
@@ -203,7 +205,7 @@ TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForkings) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Var").isNull());
 }
 
-// Otherwise the target's teams would belong to other clubs and classes.
+// If the target already had teams, these would belong to other clubs and classes afterwards.
 TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
     Wk.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 3}, {"StartZ1", 6000}, {"BahnNr1", 1}});
     Wk.Set("Club", 1, {{"SG1", 60}});
@@ -325,7 +327,8 @@ TEST_F(Copy, RefusesToCopyACompetitionToItself) {
     });
 }
 
-// Lists don't show its remaining files.
+// The lists of competitions don't show the files that a killed copy leaves, so the user couldn't
+// delete them.
 TEST_F(Copy, KilledCopyIsDeletedWhenCompetitionsAreListed) {
     for (const QString& verz : {Root + "Tot", GetLogVerzName(Root + "Tot")}) {
         ASSERT_TRUE(QDir().mkpath(verz + "/Temp.upgrade"));

@@ -78,7 +78,8 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
     EXPECT_THAT(rest.NotDeleted + rest.UserFiles, IsEmpty());
 }
 
-// The competition still opens, and only reading that field fails.
+// With a wrong letter in a field name, the competition still opens, and only reading this field
+// fails.
 TEST_F(Repair, RepairsAWrongLetterInAFieldNameOfAnyTable) {
     const QStringList before = Contents(Verz);
     const QStringList tables = QStringList{WKCfg::Table} + AktWK()->WKDBList;
