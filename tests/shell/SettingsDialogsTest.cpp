@@ -289,8 +289,7 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsBelongToTheSettingsFolder) {
     QFile::remove(GetMLTranslatorIniName());
 }
 
-// The user moves the settings to another folder and back. Meanwhile, cards are logged in both
-// folders.
+// While the settings move to another folder and back, cards are logged in both folders.
 TEST_F(SettingsDialogs, CardLogsNeverLoseCards) {
     Start();
     const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");

@@ -44,8 +44,8 @@ TEST_F(DisplayStandings, TeamsAreRankedByFinishTimeOrFinishPunch) {
     // The finish station has its own code.
     wk.Set("SpPunch", AddPunch(wk, "Radio", 3, 999, "95"), {{"CodeNr", 21}});
     TDisplayStandings standings = At(FinishPoint, 3);
-    // The team "Late" started leg 2 in the mass restart. So it comes last on leg 3, too, although
-    // its total time is the shortest.
+    // The team "Late" started leg 2 in the mass restart. So it gets the last place on leg 3, too,
+    // although its total time is the shortest.
     EXPECT_THAT(Ranked(standings),
                 ElementsAre("A3 1. 90 +0", "B3 1. 90 +0", "Radio3 3. 95 +5", "Late3 4. 72 +-",
                             "Slow3 0. - +-", "Broke3 0. - +-"));

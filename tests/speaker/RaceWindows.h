@@ -14,8 +14,7 @@
 
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// Copies the library that records the calls to the display board, so that each test loads it
-// afresh.
+// Copies the library that records the calls to the board, so that each test loads it afresh.
 class TRecordingBoard {
 public:
     TRecordingBoard() {

@@ -66,8 +66,7 @@ protected:
         }
         return files.join(' ');
     }
-    // Compares the page with the stored one, except for time and version. All line ends must be CR
-    // LF.
+    // Compares the page with the stored one, except for time and version. Line ends must be CR LF.
     void ExpectAsStored(const QString& name, const QString& stored) const {
         ASSERT_TRUE(Out.Bytes(name).startsWith("\xEF\xBB\xBF"));
         QString page = Out.Text(name).remove(QChar::ByteOrderMark);

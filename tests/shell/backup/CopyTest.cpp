@@ -147,8 +147,7 @@ TEST_F(Copy, TeamsCanBeCopiedWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source has no such address
 }
 
-// What clubs have paid and ordered belongs to last year's teams. So it isn't copied if only the
-// clubs are.
+// What clubs have paid and ordered belongs to last year's teams, so it isn't copied without them.
 TEST_F(Copy, ClubsAloneHavePaidNothing) {
     Wk.Set("Club", 1, {{"SG1", 240.0}, {"SGAnz2", 3}});
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Club});

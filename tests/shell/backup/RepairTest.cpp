@@ -78,8 +78,7 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
     EXPECT_THAT(rest.NotDeleted + rest.UserFiles, IsEmpty());
 }
 
-// With a wrong letter in a field name, the competition still opens, and only reading this field
-// fails.
+// If a field name has a wrong letter, the competition still opens. Only reading this field fails.
 TEST_F(Repair, RepairsAWrongLetterInAFieldNameOfAnyTable) {
     const QStringList before = Contents(Verz);
     const QStringList tables = QStringList{WKCfg::Table} + AktWK()->WKDBList;
