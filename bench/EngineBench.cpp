@@ -260,7 +260,7 @@ void Peer(benchmark::State& state) {
     }
 }
 
-// Both tables with the given number of records.
+// The same table in our engine and in SQLite, with the given number of records.
 class TTables {
 public:
     TTables(bool alone, int records)
@@ -306,7 +306,8 @@ double SecondsFor(TWork work) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// Runs the work alternately on both sides. `work` gets the table and the number of the step.
+// Runs the work alternately with our engine and with SQLite. `work` gets the table and the number
+// of the step.
 template <class TWork>
 void Compare(benchmark::State& state, int records, int steps, TWork work) {
     double engine = 0;

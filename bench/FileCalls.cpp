@@ -1,4 +1,5 @@
-// Defines functions with the names of the system's, which the program calls instead.
+// Defines functions with the names of system functions. The program calls these instead. They count
+// the calls and forward them to the system.
 
 #include "FileCalls.h"
 

@@ -1,5 +1,5 @@
-// Filters 100,000 records: the time until the engine's filter is ready, and until SQLite has
-// returned the numbers of the same records. Both have indexes on Nr, Name and Klub.
+// Measures how long the engine's filter and SQLite take to find the same records among 100,000.
+// Both have indexes on Nr, Name and Klub.
 
 #include "Comparison.h"
 #include "engine/cursor/Cursor.h"

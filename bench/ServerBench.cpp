@@ -92,7 +92,6 @@ void ServerRead100000(benchmark::State& state) {
     }
 }
 
-// 200 clients write 25 records each at the same time.
 void Server200ClientsWrite(benchmark::State& state) {
     const int clients = 200, records = 25;
     rlimit files;

@@ -181,7 +181,8 @@ void CountCalls(benchmark::State& state, const QString& index, TWork work) {
     table.SetIndexName({});
 }
 
-// The other PC posts again after the given number of records.
+// Reads all records while the other PC posts changes. The benchmark's argument says how many
+// records are read between two changes.
 void CallsOfWalk(benchmark::State& state) {
     CountCalls(state, "Name", [&](TKarteiTable& table, TOtherPC& other, int) {
         TRecordReader reader(table, {"Name"});

@@ -2,7 +2,10 @@
 // random races in which the true times are known. Per 100 runners, a wrong time that nobody notices
 // costs 5, and a missing time, which people see and type, costs 1.
 //
-//     bench_finish 40     number of races for each way to the station and gap between runners
+//     bench_finish 40
+//
+// 40 is the number of races for each combination of conditions, such as the distance to the station
+// and the gap between runners.
 #include "finish/timing/log/PunchMatcher.h"
 
 #include <cmath>
@@ -153,7 +156,8 @@ public:
         Append(row);
         GiveTimes(event.Came);
     }
-    // The log repeats the matching while punches are new, even if no runner arrives.
+    // Lets time pass until the next event. Meanwhile the log matches recent punches with times
+    // again and again.
     void Wait(double from, double to) {
         to = std::min(to, from + TPunchMatcher::ReassignSeconds + Step);
         while ((from += Step) < to) GiveTimes(from);
@@ -193,8 +197,9 @@ struct TCount {
     int Runners = 0, Wrong = 0, Missing = 0, Guesses = 0, WrongGuesses = 0;
 };
 
-// A time is wrong if it differs by a second, changes the order of runners, or belongs to another
-// runner because the right one wasn't taken.
+// Counts wrong and missing times. A runner's time is wrong if it is a second off, or if it changes
+// the order of two runners. If his crossing wasn't measured, a measured time is another runner's,
+// so it is wrong too.
 void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows, TCount& count) {
     std::map<int, TLogRow> own; // by runner
     for (const auto& [idNr, row] : rows) {
@@ -236,7 +241,8 @@ void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows
 
 int main(int argc, char** argv) {
     const int races = argc > 1 ? std::atoi(argv[1]) : 40;
-    // Rough frequencies at clubs' races.
+    // Each pair is a number of seconds and its rough share of clubs' races. Ways are the seconds
+    // from the line to the station, Gaps those between two runners.
     constexpr std::pair<double, double> Ways[]{{2, .2},   {4, .25},  {6, .2},   {10, .15},
                                                {15, .08}, {20, .06}, {30, .04}, {60, .02}};
     constexpr std::pair<double, double> Gaps[]{{5, .2}, {15, .4}, {60, .4}};

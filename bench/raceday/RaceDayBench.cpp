@@ -23,7 +23,8 @@ constexpr std::pair<const char*, const char*> Lists[]{
     {"missing runners", "miZielReportsPruefen"},
 };
 
-// Returns the time in seconds that the given share of times doesn't exceed.
+// Returns a percentile of the times, in seconds. For a share of 0.9, nine of ten times are at most
+// this long.
 double Within(std::vector<qint64> times, double share) {
     if (times.empty()) return 0;
     std::ranges::sort(times);
@@ -65,7 +66,8 @@ void PrintLateCards(const std::vector<qint64>& cards) {
     std::printf("\n");
 }
 
-// Memory that grows while no cards arrive doesn't depend on the amount of data.
+// Prints how much memory the PC uses before and after a minute without cards. If the memory grows,
+// the program has a leak.
 void PrintMemoryAtRest(const TRacePC& pc) {
     const qint64 before = pc.Memory();
     const QDeadlineTimer end(std::chrono::minutes(1));

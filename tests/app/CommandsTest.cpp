@@ -49,7 +49,8 @@ const QStringList OfEveryList{"miRefresh",
                               "LeftButton"};
 constexpr char FirstList[] = "miMldRptKategorien";
 
-// What the program tries after one start: a work window, or the lists and dialogs of a menu.
+// What a test opens in one run of the program: a single work window, or all lists and dialogs of a
+// menu.
 struct TCase {
     std::string Name;
     std::vector<TMenuEntry> Entries;
@@ -282,7 +283,7 @@ protected:
         }
     }
 
-    // Tries a menu entry and, unless it was a dialog, the commands of its window.
+    // Chooses a menu entry. If it opens a window and not a dialog, tries the window's commands too.
     void Try(const TMenuEntry& entry) {
         const QString entryName = entry.Name;
         Choose(entryName);

@@ -140,7 +140,7 @@ TEST_F(Entries, FullEditAcceptsTextThatReplacesItsSelection) {
     EXPECT_EQ(Wk.Value("Club", First, "Nat"), "GER");
 }
 
-// Otherwise the next typed number would land in the search field.
+// If Tab left the grid, the next typed number would land in the search field.
 TEST_F(Entries, TabInTheLastFieldSavesTheRunnerAndMovesToTheNext) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");
@@ -170,7 +170,6 @@ TEST_F(Entries, KeysWorkWhereverTheFocusIs) {
     EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
 }
 
-// Each control must look different while it has the focus.
 TEST_F(Entries, TabReachesAllControlsAndTheFocusIsAlwaysVisible) {
     constexpr int moreThanAllStops = 60;
     ASSERT_NO_FATAL_FAILURE(OpenEntries());

@@ -18,7 +18,8 @@ namespace {
 constexpr char NamesInData[] = "Pokal Archiv Altdorf Bern Cham Kim Toni Bus";
 constexpr const char* PortalGroups[PortalCount]{"mpEventor", "mpOris", "mpolEvents", "mpOResults"};
 
-// Windows use the real link, while the menu treats the portal as linked to an event.
+// Tells the menu that the competition is linked to an event. `Link` is the real portal, which the
+// windows use.
 struct TLinkedPortal : IWebPortal {
     std::unique_ptr<IWebPortal> Link;
 

@@ -244,8 +244,9 @@ protected:
         }
         return karten;
     }
-    // Returns a runner whose map has changed without a message. If variants have no names, controls
-    // that nobody has any more count as moved.
+    // Returns a runner who has another map now, although no message named him. Variants without
+    // names are compared by their controls. If no map has the former controls any more, the variant
+    // itself was changed, which is no fault.
     static QString FalscheKarte(const std::map<QString, TKarte>& before, const QString& told) {
         const std::map<QString, TKarte> now = Karten();
         for (const auto& [runner, karte] : before) {

@@ -16,8 +16,9 @@ struct TImportSample {
     QByteArray Content;
     // The expected change in each table that has the record: "Strasse: Gasse 1 -> Gasse 2".
     QString Change;
-    // The same record from another source, whose numbers match none of our records. Only lists of
-    // teams have this. They may add records, but not change any.
+    // A list from another source, with another team that has the same number as the team in
+    // `Content`. The import may add this team, but must not change existing records. Only team
+    // lists of other programs have this sample.
     QByteArray Other = {};
 };
 std::span<const TImportSample> ImportSamples();

@@ -6,7 +6,6 @@ namespace {
 
 class ImportedCourses : public CourseImports {
 protected:
-    // Returns whether these punches are right for the course.
     bool IsRight(int bahnNr, const QString& kombi, const QList<int>& punches) const {
         TChipSatz chip(WK.Daten());
         TKarteiTable teile = WK.Table("BahnTeil"), posReserv = WK.Table("PosReserv");

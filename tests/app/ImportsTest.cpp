@@ -342,9 +342,10 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
             << "the second time\n"
             << Protocol.toStdString();
         Undo(before, Everything());
-        // These imports take all names literally.
-        const bool areNames = QString(GetParam().Name).endsWith("Strecken");
-        if (sample.Other.isEmpty() || areNames) continue;
+        // Imports of runners ("…Strecken") write all names of a list, so they may change existing
+        // runners.
+        const bool writesAllNames = QString(GetParam().Name).endsWith("Strecken");
+        if (sample.Other.isEmpty() || writesAllNames) continue;
         TImportSample other = sample;
         other.Content = sample.Other;
         for (const TImportSample& list : {other, sample}) {

@@ -1,6 +1,6 @@
 // Checks the pages of each list of the menu with the longest usual names, in German and in English.
-// QV_PICTURES=folder saves the pages as PDF files. Protocols and labels need a run first, so the
-// test fills their layouts with sample lines.
+// QV_PICTURES=folder saves the pages as PDF files. Protocols are empty until an import or a check
+// has run. So the test also fills all layouts with sample lines.
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/FeldIds.h"
@@ -183,7 +183,8 @@ protected:
         }
     }
 
-    // Columns with the same head can't be told apart. Only counts before their fees may share one.
+    // Columns with the same head can't be told apart. Only "Anz" may occur several times: each is
+    // the count for the fee in the next column.
     void CheckExport(TBaseReportForm& report) const {
         if (report.miExport->isHidden() || !report.miExport->isEnabled()) return;
         QStringList heads = report.GetCSVHeader().split(';', Qt::SkipEmptyParts);
@@ -309,12 +310,12 @@ void ListPages::FillWithLongNames() const {
 
 class LayoutPages : public Pages, public testing::WithParamInterface<TLanguage> {
 protected:
-    // Reports that have lines only after a run.
+    // These reports are empty until an import, a check or a readout fills them.
     const QSet<int> Protocols{3080002, 4070001, 5010001, 5020001, 5040001,
                               5070005, 5070006, 5090001, 5130001, 5150001,
                               5210001, 5270001, 6050001, 6110001, 83560001};
 
-    // Returns the longest usual text of a field, or a short one if each report has its own.
+    // Returns the longest usual text of a field, or "1" if `samples` lacks the field.
     static QString SampleOf(int feld) {
         static const std::map<int, const char*> samples{
             {Feld::Name, "Hohenberg-Wertheim-Stolb Maria-Magdalena"},
@@ -430,7 +431,8 @@ TEST_P(ListPages, ShowNamesUnshortened) {
     FillWithLongNames();
     AddArchive();
     ASSERT_NO_FATAL_FAILURE(Start(language));
-    // Covers lines that a window writes itself, too.
+    // Checks each field that a window writes. CheckFields() knows only the fields that a list
+    // declares.
     TReportFelder::Watch([this, shown = ShownFields()](const TZNReportWriter&, int, int feld) {
         if (!shown.contains(feld) && Told.insert(List + QString::number(feld)).second)
             ADD_FAILURE() << qPrintable(List) << ": no layout of any list has field " << feld;

@@ -8,7 +8,7 @@
 
 class MenuWindows : public ProgramTest {};
 
-// Searches the menu, the follow-up windows and handlers that choose a window themselves.
+// Finds all names of windows in the shell's sources, such as "TOLInfoForm".
 TEST_F(MenuWindows, AllWindowsNamedInTheShellAreRegistered) {
     const QRegularExpression windowClass("\"(T[A-Z]\\w*Form)\"");
     QSet<QString> named;

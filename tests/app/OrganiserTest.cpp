@@ -117,7 +117,8 @@ TEST_F(Organiser, ErrorMarkDisappearsWhenTheFieldIsFilledIn) {
     Choose("miWKNeu");
 }
 
-// The shade must be no window of its own, which some desktops can't make transparent.
+// While a box is open, a shade darkens its owner. The shade must not be a separate window, because
+// some desktops can't make windows transparent.
 TEST_F(Organiser, OwnerOfABoxIsDarkenedButCanBeRead) {
     Start();
     const QWidget* const title = Main->FormTitleText;

@@ -1,4 +1,5 @@
-// Sends the files of a list by clubs to a mail server.
+// Saves a list as one file for each club, and mails these files to the clubs. A test server
+// receives the mails.
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "platform/files/Files.h"
@@ -14,7 +15,7 @@ namespace {
 
 class SendEMails : public ProgramTest {
 protected:
-    // Altdorf and Cham get the same contact.
+    // Kim is the contact of two clubs, Altdorf and Cham.
     SendEMails() {
         const int kim = Contact("kim@example.org"), toni = Contact("toni@example.org");
         Wk.Set("Club", 1, {{"AdressIdNr1", kim}, {"AdressIdNr2", Contact("")}});

@@ -24,7 +24,8 @@ static const TExpectedBox EndMonitor{"Wollen Sie wirklich den Online-Monitor sch
 static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
 static const TExpectedBox RunImport{"Import starten?", "btn_Yes"};
 
-// Entries that need a chip system, an archive or a linked web service need no line here.
+// EveryWindowTest.cpp itself provides a chip system, an archive or a linked web service. Windows
+// that need nothing else aren't listed here.
 static const TSpecialWindow SpecialWindows[]{
     {.Window = "TOLCfgSettingsPathForm", .Entry = "miCfgSettingsPath"},
     {.Window = "TMLOverrideForm",

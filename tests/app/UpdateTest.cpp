@@ -1,4 +1,5 @@
-// Tests updates from the menu to the updater, which a script replaces.
+// Tests an update from the menu command until the updater starts. A script stands in for the
+// updater.
 #include "framework/config/CertificateFile.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"

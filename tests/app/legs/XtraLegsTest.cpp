@@ -173,7 +173,8 @@ public:
         }
         hasSwapped_ = true;
     }
-    // Deletes the second record of the runner who counts. Runners behind it move up.
+    // The runner who counts for the team has two records, one as regular and one as extra runner.
+    // Deletes the record as extra runner. The extra runners after it move up.
     void DeleteSecondRecord() {
         TStaffelTables staffeln(Wk.Daten());
         TTableTransaction transaction = staffeln.Begin();
@@ -225,7 +226,7 @@ public:
             if (Chance(15)) SwapCards(*person, other);
             if (Chance(10)) DeleteSecondRecord();
             if (Chance(20)) CorrectLog();
-            // The entry list still has the former cards.
+            // After a swap of cards, importing the old entry list would undo the swap.
             if (Chance(15) && !hasSwapped_) ImportEntries();
             if (Chance(15)) ImportResults();
             if (Chance(20) && isIn_.contains(&other)) {

@@ -6,7 +6,8 @@
 #include "support/app/Program.h"
 #include "support/framework/Dialogs.h"
 
-// A test step ends at its first failure: see RacePC.h.
+// Finds a control by its name. If it is missing, the process ends here (RacePC.h), so callers
+// needn't check for nullptr.
 template <class Control = QWidget>
 Control* Part(const QWidget* window, const char* name) {
     Control* const control = FindPart<Control>(window, name);

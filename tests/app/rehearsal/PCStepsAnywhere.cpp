@@ -1,4 +1,5 @@
-// Steps that name their controls, for tests with a few clicks in many windows.
+// Steps that work in any window. Their arguments name the input control or button, such as
+// "fld_Vakant".
 #include "PCSteps.h"
 
 #include "Hands.h"

@@ -47,8 +47,8 @@ public:
     // --- What has been measured, in milliseconds and bytes ---
 
     std::vector<std::pair<QString, qint64>> StepTimes;
-    // From the runner's arrival at the stations to the line in the readout's log. The card lost in
-    // the killed PC is missing.
+    // The time that each card took from the runner's arrival at the stations until the readout
+    // logged it as stored. The card that was lost when a PC was killed is missing.
     std::vector<qint64> CardTimes;
     struct TFreeze {
         qint64 Time, Computing; // the rest is spent waiting for disks, locks or the CPU

@@ -15,8 +15,9 @@ using namespace std::chrono_literals;
 
 constexpr auto Patience = 300s; // the machine may be very busy
 constexpr char HomeVariable[] = "QV_RACE_PC", ZoneVariable[] = "QV_RACE_ZONE";
-// With a simulated clock, a program shows the same time in whatever zone it starts. So the PCs
-// start in the zone of this process and then change to their own.
+// If the clock is simulated, a program starts at the same local time in every time zone. For all
+// PCs to have the same moment, they start in the zone of this process. Then they change to their
+// own zones.
 const QByteArray ZoneAtStart = qgetenv("TZ");
 
 // A message is a line with its mark and texts, separated by tabs.
@@ -144,7 +145,8 @@ qint64 TRacePC::Memory() const {
     return pages.readAll().split(' ').value(1).toLongLong() * sysconf(_SC_PAGESIZE);
 }
 
-// Drops the summary of the PC's test run, which would be counted with ours.
+// Reads the PC's output. Skips the summary of its test run, because it would look like the summary
+// of this process.
 void TRacePC::Read() {
     while (process_.canReadLine()) {
         const QString line = QString::fromUtf8(process_.readLine().chopped(1));

@@ -16,7 +16,7 @@
 bool IsRacePC();
 void WorkAsRacePC();
 
-// On the PC: sends news to OnNews.
+// Called in the process of a simulated PC: sends news to OnNews in the test's process.
 void TellNews(const QStringList& news);
 
 // Processes events until the condition is true. Throws after a long wait.
@@ -36,7 +36,8 @@ public:
     void Kill();
     void Quit(); // with the menu
 
-    // Runs a step and returns the texts that the person has seen. Processes events meanwhile.
+    // Runs a step at this PC and returns the texts that the PC's simulated user has seen. Processes
+    // events meanwhile.
     QStringList Do(const QString& step, const QStringList& arguments = {});
     void CheckRunning() const;
     qint64 Memory() const; // bytes in use

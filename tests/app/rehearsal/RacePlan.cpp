@@ -31,9 +31,11 @@ constexpr int At(int hour, int minute) {
     return (hour * 60 + minute) * Minute;
 }
 
-// Teams are strong or weak on all legs, so that some miss every handover. The first group finishes
-// leg 1 within a minute. If the race is simulated faster than that, its times are late, but no
-// clock is wrong.
+// Teams are strong or weak on all legs, so that some miss every handover.
+//
+// The first group finishes leg 1 within a minute. The simulation is faster than the race, so some
+// of these times seem to arrive late. If a time were over a minute late, the program would assume
+// that a clock was set.
 int LegTime(int team, int leg, int legs) {
     if (team == TiedTeam) return LegTime(team - 1, legs - 1 - leg, legs);
     if (team < FirstGroup && leg == 0) return FastestLeg + team * GroupGap;
@@ -92,7 +94,7 @@ TRacePlan::TRacePlan(int teams, int legs)
     }
 }
 
-// Inserts a leg before the last one, since classes differ in how the last leg starts.
+// Inserts a leg before the last one. The last leg keeps its kind of start, which differs by class.
 void TRacePlan::InsertLeg() {
     constexpr int Longer = 33 * Minute;
     for (QStringList& legs : Forkings) {

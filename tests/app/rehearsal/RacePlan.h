@@ -51,8 +51,8 @@ public:
     static constexpr int ZeroTime = 10 * 3600;
     static constexpr int RadioControl = 50, PrewarningControl = 100;
     static constexpr int MassRestartClass = 0, RestartClass = 1;
-    // Forkings in order of bib numbers, repeated for further teams. Each has a variant of each part
-    // for each leg.
+    // One list for each team, in order of bib numbers. If a class has more teams than lists, the
+    // first list follows again. A list has one forking for each leg, such as "ABA".
     std::vector<QStringList> Forkings;
 
     explicit TRacePlan(int teams, int legs = 4); // at least 16 teams and 4 legs
@@ -68,7 +68,8 @@ public:
     std::vector<TPlanClass> Classes;
     std::vector<TPlanTeam> Teams;
 
-    // One station fails to punch this card, and the organiser credits the control.
+    // The runner of UnluckyTeam on UnluckyLeg gets no punch at FailingControl, because the station
+    // fails. The organiser credits him with the control.
     static constexpr int UnluckyTeam = 2, UnluckyLeg = 1, FailingControl = 61;
 
 private:

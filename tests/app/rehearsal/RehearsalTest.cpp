@@ -2,7 +2,6 @@
 // after a failure.
 #include "RaceDay.h"
 
-// Checks that the plan has each case, since a missing one would hide faults.
 static void ExpectEveryCase(const TRacePlan& plan) {
     std::set<QString> cases;
     std::set<std::pair<int, int>> places;

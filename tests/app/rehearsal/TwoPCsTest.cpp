@@ -285,7 +285,8 @@ TContents ReadTables(const QString& folder) {
             contents[record] = {};
             for (int i = 1; i < table.FieldCount(); ++i) {
                 const TField& field = table.Fields(i);
-                // Nobody runs leg 4. Its start is stored with cards, but not with typed finishes.
+                // Leaves out the start of leg 4, which nobody runs. Reading a card stores this
+                // start, but typing a finish doesn't.
                 if (field.DataType() == ftDateTime || field.FieldName() == "Start4") continue;
                 const bool isZeit = !field.IsNull() && isTime.match(field.FieldName()).hasMatch();
                 contents[record + ' ' + field.FieldName()] =
@@ -352,7 +353,7 @@ private:
     int cards_ = 0; // stored by this PC
 };
 
-// Creates today's race. Each pair works on a copy of its folder.
+// Creates today's race. Each case in Pairs works on its own copy of the race's folder.
 class TOffice : public ProgramTest {
 public:
     TOffice() {

@@ -26,7 +26,7 @@ protected:
         OpenCopy();
     }
     QStringList Clubs() const { return Records("Club", {"ClubNr", "Ort"}); }
-    // The protocol without its duration.
+    // Returns the protocol without the line that says how long copying took.
     QStringList Told() const {
         QStringList lines = Protokoll();
         lines.removeIf([](const QString& line) { return line.startsWith("Zeit: "); });

@@ -147,7 +147,7 @@ TEST_F(ArchiveRunners, IdsIgnoreUpperAndLowerCase) {
     EXPECT_EQ(archiv.Value("ArTeiln", 2, "Maennlich"), false);
 }
 
-// Lists of federations leave these columns empty.
+// Lists of federations have empty columns, for example for the card.
 TEST_F(ArchiveRunners, ImportWarnsIfEmptyColumnsWouldClearValues) {
     Fill();
     archiv.AddRunner("Moser", "Eva", {{"DBIdNr", "2"}, {"Jgg", 1990}, {"ChipNr", 5}});
@@ -192,7 +192,8 @@ TEST_F(ArchiveRunners, MissingClubsAndClassesAreCreated) {
               "Zeller  , 1 90001 2, 2 2 3, 3 1 1, 4 0 4, x 90002 5");
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0",
                                            "Fehler und weitere Informationen"}));
-    // "Anders" and "Vakant". "Ohne" had no valid number.
+    // The clubs "Anders" and "Vakant" got other numbers than in the list. "Ohne" isn't reported,
+    // since it had no valid number there.
     EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert"));
     EXPECT_EQ(window->WKTitel, "Archiv");
 }
