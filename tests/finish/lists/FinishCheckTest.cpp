@@ -11,9 +11,10 @@ namespace {
 
 class FinishCheck : public ListsTest {
 protected:
-    // A1 has finished, A2 has no finish time, A3 no start time. B1 has no card, B2 is running and
-    // B3 waits for him. C1 is disqualified without a trace. C2 and D1 didn't start, D2 may have. V
-    // is vacant.
+    // A1 (team A, leg 1) has finished. A2 has no finish time, and A3 has no start time. B1 has
+    // finished, but his card wasn't read. B2 is running, and B3 waits for him. C1 is disqualified,
+    // and has no time and no card. C2 and D1 didn't start. It isn't known whether D2 has started. V
+    // is a vacant place.
     void AddProblems() {
         Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
         Wk.Set("Teiln", B, {RaceField("Ziel1=40"), RaceField("Start2=40")});
@@ -61,14 +62,15 @@ TEST_F(FinishCheck, ShowsCountsAndSections) {
     Refresh(window);
     EXPECT_THAT(Lines(window),
                 Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
-    // He has read his card, but may have started again.
+    // The card of A3 was read, but shows a mispunch and no finish. He may have gone out again for
+    // the missing control.
     Wk.Set("Teiln", A, {{"NCKen3", Wertung::Fehlstempel}, {"Ziel3", Zeit::Keine}});
     Refresh(window);
     EXPECT_THAT(Lines(window), Contains("Ausgelesen oder im Ziel, ohne Zielzeit: 1 von 2"));
 }
 
-// Tests on race day, three hours after the start, which data remove a runner from the list of the
-// missing.
+// Tests which data remove a runner from the list of the missing. It is race day, three hours after
+// the start.
 class MissingRunners : public FinishCheck {
 protected:
     MissingRunners() {
@@ -195,7 +197,8 @@ TEST_F(MissingRunners, APracticeControlTakenForAFinishRemovesNobody) {
     Wk.Set("Teiln", A, {RaceField("Ziel1=50"), RaceField("Start2=50")});
     EXPECT_EQ(Missing(), "A2 B1");
 
-    // B1 has finished unnoticed. The card of B2 contains his course.
+    // B1 has no finish time and no card. The card of B2 contains the whole course of B2. So B2 is
+    // back, and B3 may be out.
     ReadWith("B2", 90, {31, 42, 33});
     EXPECT_EQ(Missing(), "A2 B1 B3");
     // B1 ran with the card of B2, who is still out. Both finishes were typed.
@@ -326,8 +329,8 @@ TEST_F(MissingRunners, ARunnerWithOnlyAFinishPunchIsListedWithIt) {
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
-// Until his card is read, a runner may only have passed the finish. Later, the guess only matters
-// if it decides a place.
+// If the program has only guessed a runner's finish time, he stays in the list until his card is
+// read. After that, the guess is only reported if it decides a place.
 TEST_F(MissingRunners, AGuessedTimeRemovesNobodyAndIsNamedIfItDecidesAPlace) {
     const auto set = [&](int team, int zeit) {
         Wk.Set("Teiln", team, {{"StartNr", team}, {"Ziel1", zeit}, {"Start2", zeit}});

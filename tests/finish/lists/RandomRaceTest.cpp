@@ -123,11 +123,12 @@ public:
             if (former.IsOfTriedCard && laeufer.Truth == TTruth::In) {
                 laeufer.Truth = TTruth::Doubtful;
             }
-            // Only a card with the run shows that he has finished.
-            const bool isShown = laeufer.Story == Finished;
-            if (former.IsLost && !isShown) laeufer.Truth = TTruth::Doubtful;
+            // A card with few controls may only have been tested, so it doesn't show that its
+            // runner has finished.
+            const bool isFinishShown = laeufer.Story == Finished;
+            if (former.IsLost && !isFinishShown) laeufer.Truth = TTruth::Doubtful;
             if (!former.IsTimed && laeufer.Story == PoorCard) laeufer.Truth = TTruth::Doubtful;
-            if (!isShown) {
+            if (!isFinishShown) {
                 handover.IsLost = handover.IsLost || former.IsLost;
                 handover.IsTimed = handover.IsTimed && former.IsTimed;
             }
@@ -155,13 +156,14 @@ private:
     struct THandover {
         int Zeit = Never;
         bool IsStored = false; // whether the program knows the time
-        // Otherwise he didn't run or gave up. The next runner starts in the mass restart or
-        // immediately.
+        // False if the runner didn't start or gave up, so that he hands over to nobody. The next
+        // runner then starts in the mass restart or immediately.
         bool IsByRunner = true;
-        // He finished unnoticed, so the program can't know that the next runner has started.
+        // No data show that the runner has finished, so the program can't know that the next one
+        // has started.
         bool IsLost = false;
-        bool IsTimed = true;        // the tables have a time by which he was back
-        bool IsOfTriedCard = false; // the time is from a tested card, and he is still out
+        bool IsTimed = true;        // the tables have a time by which the runner was back
+        bool IsOfTriedCard = false; // the time is from a test of the card; the runner is still out
     };
 
     int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
@@ -218,8 +220,9 @@ private:
                         {"ChipStempel", TimeOfDay(moment)}});
     }
 
-    // Adds data of a rehearsal or of testing the card, which don't show that he has finished. The
-    // program takes a practice control punched as a finish for his handover.
+    // Sometimes adds a card from a rehearsal, or one that was tested before the start. Neither
+    // shows that the runner has finished. But the time of the test may be stored as his finish and
+    // handover.
     THandover AddOldTraces(int leg, int start, bool isKnown, const TLaeufer& laeufer) {
         if (laeufer.ChipNr <= 0 || !Chance(25)) return {};
         const int ziel = start + Number(10, 100) * Zeit::Minute;
@@ -299,7 +302,7 @@ private:
         return {.Zeit = ziel, .IsStored = hasTime};
     }
 
-    // Returns whether the extra runner has finished.
+    // Adds an extra runner, and returns whether he has finished.
     bool AddXtra(int team, int leg, int start, bool isDoubtful) {
         TLaeufer laeufer;
         laeufer.ChipNr = ++chips_;

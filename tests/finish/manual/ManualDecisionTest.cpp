@@ -68,7 +68,8 @@ const TCase Cases[]{
     {"=4|11 31 33 @30-|+32|11 31 33 @30", "30/4"},
     {"=4|11 31 33 @30-|++32|11 31 33 @30", "30/4"},
     {"11 31 33 @30-|10,29|+32", "29"},
-    // Crediting the control removes "Fehlst" if the card had the same result. Other codes stay.
+    // An official types "Fehlst" (3). If a control is missing on the card anyway, crediting this
+    // control removes "Fehlst". If the card was complete, "Fehlst" stays.
     {"=3|11 31 33 @30|+32", "30"},
     {"=3|11 31 33 @30|++32", "30"},
     {"=3|=4|11 31 33 @30|=3|+32", "30"},
@@ -84,7 +85,7 @@ const TCase Cases[]{
     {"~29|~28|=1|11 31 33 @30-|=1|=0", "28/3"},
     {"11 31 33 @30-|~29|=1|=0", "29/3"},
     {"~29|11 31 33 @30|=1|=0", "30/3"},
-    // "N Ang" only hides the finish.
+    // The result code 1 ("N Ang", not started) hides the finish time, but doesn't delete it.
     {"10,29|=1|=0", "29"},
     {"~29|10,28|=1|=0", "28"},
     {"10,29|=1|11 31 32 33 @30-", "29"},

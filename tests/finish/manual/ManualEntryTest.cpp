@@ -22,7 +22,7 @@ protected:
         Window = Open<TQVZielZeitnahmeManuellForm>();
         if (Window->Tickets.Mode() != mode) Choose(mode);
     }
-    // Without a printer, the automatic mode isn't restored.
+    // Selects the ticket mode. Without a printer, the window doesn't restore the automatic mode.
     void Choose(TTicketMode mode) {
         TZNCombobox* const modes = Window->Tickets.fld_SchnellwModus;
         modes->setCurrentIndex(static_cast<int>(mode));
@@ -73,7 +73,7 @@ TEST_F(ManualEntry, ChangesTheTeamAsExpected) {
     }
 }
 
-// Users who type on answer with Enter, and see the message in the log.
+// If users keep typing, their Enter closes the message box. The log still shows the message.
 TEST_F(ManualEntry, ARejectedResultCodeIsLogged) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11");
     OpenWith(TTicketMode::None);
@@ -257,7 +257,6 @@ TEST_F(ManualEntry, TypingAnotherNumberAsksAboutAnUnsavedTime) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
 }
 
-// The field keeps the last bib number, so a digit typed there would give another one.
 TEST_F(ManualEntry, ALetterSelectsTheSameResultCodeEachTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
     OpenWith(TTicketMode::None);
@@ -325,7 +324,7 @@ TEST_F(ManualEntry, AMissingStartTimeIsReportedWithItsWindow) {
     EXPECT_EQ(NewLines(Window).last(), "Keine Startzeit definiert (Startlisten-Organisation)");
 }
 
-// Marks only runners who can't start without him.
+// "N Ang" means "not started". Teammates who can start in the mass restart don't get it.
 TEST_F(ManualEntry, NAngIsAlsoSetForTeammatesWhoNeedTheRunnersHandover) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
     OpenWith(TTicketMode::None);
@@ -476,7 +475,8 @@ TEST_F(ManualEntry, OnALegWithExtraRunnersTheUserSelectsTheRunner) {
     EXPECT_FALSE(runners.isVisible());
 }
 
-// A card is read while the official selects a runner or answers a question.
+// While the official selects a runner or answers a question, the card of another extra runner is
+// read. This runner now counts for the team.
 TEST_F(ManualEntry, AnEntryAppliesToTheSelectedRunnerEvenIfAnotherCounts) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1");
     const int xaver = AddXtra(1, 101, "Xaver"), yvo = AddXtra(1, 102, "Yvo");

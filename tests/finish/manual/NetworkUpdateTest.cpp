@@ -30,7 +30,7 @@ protected:
         Log.Close();
     }
     void OpenWindow() { Window = Open<TQVZielZeitnahmeNetzwerkUpdateForm>(); }
-    // Runs the import. Returns the protocol, and stores the caption of the last message box.
+    // Runs the import. Returns its report, and stores the caption of the last message box.
     QStringList Import() {
         InNextDialog([this](TZNForm* box) {
             Caption = box->windowTitle();

@@ -227,7 +227,7 @@ TEST_F(Corrections, SwappingCardsAlsoSwapsCrossedTypedTimes) {
     }
 }
 
-// Timing has ended.
+// No timing window is open, so only the assignment of the card can set the finish time.
 TEST_F(Corrections, AnAssignedCardBringsItsMeasuredTime) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);

@@ -169,7 +169,7 @@ TEST_F(Readout, WarnsIfTheFinishIsBeforeTheLastControl) {
     }
 }
 
-// The runner knows whom he followed into the finish.
+// After the warning, the user can still ask the runner whom he followed into the finish.
 TEST_F(Readout, WarnsIfATimeIsMissingOrGuessed) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);
@@ -560,7 +560,8 @@ TEST_F(Readout, ServerAcceptsCardsOnlyWithItsPassword) {
     EXPECT_EQ(Open<TQVZielChipReaderServerForm>()->fld_Passwort->text(), "Geheim 7");
 }
 
-// Some readers may have gone unnoticed.
+// The server keeps at most 64 connections. A reader that has sent nothing for a long time may have
+// disconnected without the server noticing.
 TEST(CardServer, ANewReaderReplacesTheOneSilentForTheLongestTime) {
     TCardServer server;
     server.Start(0, "Geheim");

@@ -121,7 +121,8 @@ TEST_F(CardInsertion, ATestedCardIsNotARun) {
     }
     EXPECT_EQ(ReserveTeams(), 0);
 
-    // A card cleared by mistake doesn't replace last Wednesday's run, either.
+    // The reserve class gets a run that the same card had last Wednesday. If the card is then
+    // cleared and read again, the empty card doesn't replace this run.
     TBaseControlCard old = SimCard("8000011 day=3 31=18:30 finish=19:12");
     old.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(13, 0));
     TCardTables db(Wk.Daten());
@@ -170,7 +171,7 @@ TEST_F(CardInsertion, ATypedFinishIsKeptIfTheLoggedCardHasNone) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31 31");
 }
 
-// As at the reader. But a disqualification stays, since nobody checks each card here.
+// A disqualification stays, even if the card's finish replaces the measured time.
 TEST_F(CardInsertion, TheFinishOfARunnersFirstCardReplacesAMeasuredFinish) {
     const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
     for (const int startNr : {1, 2}) {

@@ -105,7 +105,7 @@ TEST_F(SIBackup, CardsAreListedAndStored) {
     EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
 }
 
-// The run can then be found after the station was erased and the card replaced.
+// The card log keeps the runs after the station's memory is erased.
 TEST_F(SIBackup, StoredCardsAreLoggedOnce) {
     TCardQueue readout(Wk.Daten());
     std::vector cards{Card("11 31 32 33 @30")};
@@ -135,7 +135,7 @@ TEST_F(SIBackup, ADamagedCardLogDelaysNoCard) {
     EXPECT_EQ(LogEntries(true) + ' ' + Legs(A, 1), "8000011>-1 30");
 }
 
-// The memory is always read more than half a day after the race.
+// Cards of type 5 store 12-hour times without a date. The station may be read days later.
 TEST_F(SIBackup, ACard5OfAnEarlierDayKeepsItsHalfOfTheDay) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 4711}});
     Station.StoreCard(SimCard("4711 31=10:21 32=10:22 33=10:23 finish=10:53"));

@@ -124,7 +124,8 @@ private:
         if (!doubts.Short.isEmpty()) Ask(runner);
     }
 
-    // The runner knows whom he followed, so his number is typed for that time.
+    // Simulates an official who asks the runner whom he followed into the finish, and then gives
+    // him the right time.
     void Ask(const TRunner& runner) {
         ++Asked;
         helper_.Reload();

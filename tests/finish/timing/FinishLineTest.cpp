@@ -87,7 +87,8 @@ public:
             crossing.Triggers = Chance(0.1) ? 2 : Chance(0.03) ? 0 : 1;
             const double way = Chance(0.05) ? Between(15, 200) : Between(3, 8);
             if (!Chance(0.05)) crossing.Punch = moment + way;
-            // Until there are pairs, times must arrive in order.
+            // Some times arrive 12 seconds late, after their punches. The program can match these
+            // only after it has matched a few others, so the first times are never late.
             const double late = runner >= FirstPairs && Chance(0.05) ? 12 : 0;
             for (int i = 0; i < crossing.Triggers; ++i) {
                 Add(moment + i * Between(0.2, 1), runner, false, late);
@@ -189,7 +190,8 @@ TEST(FinishLine, ARunnerWhoFinishesAloneGetsHisOwnTime) {
         }
         for (int i = 0; i < Runners; ++i) {
             const auto [startNr, lNr] = RunOf(i);
-            // A runner without a trace on leg 1 is taken for the runner of leg 1.
+            // The same card is used on legs 1 and 3. If the runner of leg 1 has neither punched nor
+            // had his card read, the program takes the punch of leg 3 for his.
             const bool isKnown = lNr == 1 || IsCardRead(i) || line.Of(i - People).Punch;
             if (!line.IsAlone(i) || !isKnown) continue;
             ++alone;

@@ -89,7 +89,8 @@ protected:
         }
         return rows.join(", ");
     }
-    // Returns the times of the three teams: "30 - ~".
+    // Returns the finish times of teams 1 to 3: "30 - ~". "-" is no time, and "~" is a time
+    // computed from a punch.
     QString Times(const QString& field = "Ziel1") {
         QStringList times;
         for (int team = 1; team <= 3; ++team) {
@@ -142,7 +143,6 @@ TEST_F(FinishLogRules, ATimeBecomesFinishAndHandoverUnlessItIsInvalid) {
     EXPECT_EQ(Log.FindRow(2)->FCode, LogFehler::None);
 }
 
-// The PC's clock is slow, or the time was mistyped. On another day it may be a rehearsal.
 TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotFromTheNextDay) {
     TQVWKDaten& wk = Wk.Daten();
     const QDateTime start = Begin.addSecs(3600);
@@ -150,6 +150,8 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotFromTheNextDay) {
         const TMeasuredTime time{minutes * Min, LogFlag::PCUhr, startNr, 1, read};
         return Log.FindRow(Log.AppendFinishLog(time).IdNr)->FCode;
     };
+    // Times count from the zero time and start again at 0 after 24 hours. So a time 49 minutes
+    // before the zero time is stored as 23:11. It comes from a slow clock or a typing error.
     constexpr int before = 23 * 60 + 11;
     EXPECT_EQ(take(before, start, 1), LogFehler::None);
     wk.NzDatum = start.date().startOfDay();
@@ -159,7 +161,7 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotFromTheNextDay) {
     EXPECT_EQ(take(before, start.addSecs(11 * 60), 2), LogFehler::BeforeStart);
     EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // during the night
 
-    // The race started an hour earlier.
+    // The zero time is corrected: the race started an hour earlier than entered.
     EXPECT_EQ(Times(), "1391 - 1391");
     const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
     StoreWKCfgAndShiftTimes(wk, former, 0);
@@ -250,7 +252,8 @@ TEST_F(FinishLogRules, FinishesAreUpdatedByEachCorrection) {
     EXPECT_EQ(Times(), "32 - 30");
     EXPECT_EQ(Rows(), "30 3/1, 31, 32 1/1");
 
-    // Neither a finish from elsewhere nor a row without a time deletes a finish.
+    // Team 3 now has a finish that isn't from row 1, and keeps it when row 1 is unassigned. Team 1
+    // keeps its finish when it also gets a row that has only a punch.
     Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
     EXPECT_TRUE(Log.UnassignOrDelete(Seen(1)));
     Punch(99, 50);
@@ -307,7 +310,7 @@ TEST_F(FinishLogRules, ARowShowsThatTheCardsFinishCounts) {
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "Es gilt der Zielstempel auf dem Chip");
 
-    // This also applies to a row without a time, but not to a typed finish.
+    // A row without a time also shows that the card's finish counts, unless the finish was typed.
     Punch(21, 60);
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min}});
     Log.Reload();
@@ -315,7 +318,7 @@ TEST_F(FinishLogRules, ARowShowsThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "");
-    // He punched again, and the card has the later punch.
+    // The runner punched again, and the card has the later punch.
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min + 3000}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "Es gilt der Zielstempel auf dem Chip");
@@ -376,7 +379,8 @@ TEST_F(FinishLogRules, PunchesAreMatchedToTimes) {
     EXPECT_EQ(Times(), "~ 30 41");
 }
 
-// The runner ducked below the beam. A typing error must not cost him his time.
+// The light beam missed the runner, so his time was taken by hand. If this time is then given to
+// another team, the runner gets a time computed from his punch.
 TEST_F(FinishLogRules, ATypedTimeIsMatchedToTheWaitingPunch) {
     Punch(11, 30);
     const int idNr = Take(29, 1, 1);
@@ -438,12 +442,12 @@ TEST_F(FinishLogRules, ATypedNumberAlsoCorrectsTheOtherRunnersTime) {
     EXPECT_EQ(Times("Ziel2"), "179 179:01 178:20");
 }
 
-// A dense group has got its most probable times: 12, 22 and 32. But 32 was the first. His earlier
-// punch was only a test.
+// The runners with the cards 12, 22 and 32 finish close together. The program assumes that they
+// came in this order, but the runner with card 32 was first.
 TEST_F(FinishLogRules, ATypedNumberKeepsTheOrderOfTheOtherRunners) {
     constexpr int minute = 179;
     Take(30, 1, 1);
-    Punch(32, 31);
+    Punch(32, 31); // only a test
     for (const int team : {2, 3}) Take(32, team, 1);
     const auto at = [&](double second) { return Moment(minute + second / 60); };
     for (const int second : {0, 2, 4}) {
@@ -526,7 +530,7 @@ TEST_F(FinishLogRules, TheReceiverIsInformedAboutChangedTimes) {
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 30 -, 30 30 -");
 }
 
-// The finishes were hours ago.
+// The program swaps the times even if the runners finished hours ago.
 TEST_F(FinishLogRules, ATypedNumberSwapsTheTimesOfTwoRunners) {
     const auto at = [&](double second) { return Moment(30 + second / 60); };
     for (const int second : {0, 2}) {
@@ -564,7 +568,8 @@ TEST_F(FinishLogRules, ATypedNumberDecidesWhoOfAGroupWasFirst) {
     EXPECT_EQ(order(), "123");
 }
 
-// The other PC has no receiver.
+// Finishes are also sent to another PC, the receiver PC. `other` is the log of a PC that has no
+// connection to it.
 TEST_F(FinishLogRules, ATimeAssignedByAnotherPCIsSentOnceByThePCWithAReceiver) {
     Punch(11, 30);
     TFinishLog other(Wk.Daten());
@@ -652,7 +657,8 @@ TEST_F(FinishLogRules, ARunnerMissedByTheTimingGetsHisTimeFromHisCard) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
 }
 
-// The beam missed the runner. After his readout, his row gets another number.
+// The light beam missed the runner, so he has a time computed from his punch. After his card was
+// read, this time is given to another bib number.
 TEST_F(FinishLogRules, ARunnerWhoseComputedTimeWasReassignedGetsAnother) {
     Take(20);
     Punch(31, 20);
@@ -668,8 +674,7 @@ TEST_F(FinishLogRules, ARunnerWhoseComputedTimeWasReassignedGetsAnother) {
     EXPECT_EQ(Times(), "29:59 ~ 20");
 }
 
-// The space bar and the station were tested before, and a teammate ran with his card. He is still
-// out.
+// Card 12 belongs to the runner of leg 2, who is still out.
 TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
     TQVWKDaten& wk = Wk.Daten();
     wk.NzDatum = Begin.date().startOfDay();
@@ -683,10 +688,10 @@ TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
     const auto punch = [&](int chipNr, int second) {
         Log.MergeChipPunch({chipNr, 10, 0, at(second), false, Begin.addSecs(second)});
     };
-    take(-192);
-    punch(12, 170);
+    take(-192);     // a test of the space bar
+    punch(12, 170); // a test of the station
     take(186, 1);
-    punch(12, 192);
+    punch(12, 192); // the runner of leg 1 has run with this card
     take(210, 2);
     punch(21, 216);
     TFinishLog::AssignTimeByCardPunch({12, 0, 0, at(192)});
@@ -694,7 +699,8 @@ TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "3:06 3:30 -, - - -");
 }
 
-// The next typed number must get the last time.
+// The official takes a time with the space bar, and then types its bib number. So a card that is
+// read in between must not get this time.
 TEST_F(FinishLogRules, ACardGetsNoTimeIfAllTimesAreTakenByHand) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
     TFinishLog::AssignTimeByCardPunch({11, 0, 0, 620 * Min});
@@ -757,7 +763,8 @@ TEST_F(FinishLogRules, AFinishThatDoesNotFitTheCardsLastControlIsMarked) {
     EXPECT_EQ(Log.FehlerText(Log.Rows().rbegin()->second), "");
 }
 
-// The next punch makes it more probable that the first time was his.
+// The program gives a runner one of two times. Then people delete it, or enter that he didn't
+// start. Later punches make the first time more probable for him, but he must not get it.
 TEST_F(FinishLogRules, DecisionsOfPeopleAreNotReplacedByAMoreProbableGuess) {
     for (const bool isAbsent : {true, false}) {
         const int minute = isAbsent ? 100 : 179;
@@ -893,7 +900,8 @@ TEST_F(FinishLogRules, ATypedNumberAlsoWaitsIfTheStationIsAnHourFast) {
     EXPECT_EQ(Rows(), "30 1/1 @90");
 }
 
-// Number 1 was typed for runner 2, whose time is computed from the punch. Runner 1 finishes later.
+// Runner 2 finished, but number 1 was typed for his time. So he gets a time computed from his
+// punch. Runner 1 finishes later.
 TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsRunnerFinishes) {
     const auto texts = [&] {
         QStringList marked;
@@ -940,7 +948,7 @@ TEST_F(FinishLogRules, APunchIsAssignedWhenTheCardNumberIsCorrected) {
     EXPECT_EQ(Rows(), "30 1/1 @30, ~ 2/1 @31, 40 2/1");
     EXPECT_EQ(Times(), "30 40 -");
 
-    // A rented card whose former holder ran before that class.
+    // Runner 7 gets the rented card 97. Another runner finished with it before the class started.
     Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}});
     Take(50);
     Punch(97, 50);
@@ -988,7 +996,7 @@ TEST_F(FinishLogRules, TimesMoveWithTheRunsOfRunnersWhoSwappedCards) {
     EXPECT_EQ(Times(), "40 30 -");
 }
 
-// He has no time yet when his card is checked.
+// The card and its run are given to the runner of team 2, who has no finish time yet.
 TEST_F(FinishLogRules, ATimeMovesWithAReassignedRunWithoutADuplicate) {
     Take(30);
     Punch(11, 30);
@@ -1080,7 +1088,8 @@ TEST_F(FinishLogRules, ATimeCountsOnceAnotherPCCorrectsAHandoverThatWasTooLate) 
     }));
 }
 
-// He crossed the line while waiting. The card of the previous runner is removed for a moment.
+// The runner of leg 2 crossed the line while he waited for his handover. While the handover is
+// corrected, it has no time for a moment.
 TEST_F(FinishLogRules, ATimeBeforeTheHandoverNeverCountsWhileTheHandoverChanges) {
     const auto setHandover = [&](int zeit) {
         Wk.Set("Teiln", 1, {{"Ziel1", zeit}, {"Start2", zeit}});
@@ -1186,7 +1195,8 @@ TEST_F(FinishLogRules, AnAfternoonPunchGoesToTheRunnerOfTheAfternoonClass) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-// The first punch shows that the station's clock is three hours fast.
+// The finish station's clock is three hours fast. By this clock, the punch would be from runner D1,
+// whose class starts three hours later.
 TEST_F(FinishLogRules, ACardUsedTwiceIsAssignedByTheClockThatTakesTheTimes) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 11}});
@@ -1195,7 +1205,8 @@ TEST_F(FinishLogRules, ACardUsedTwiceIsAssignedByTheClockThatTakesTheTimes) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-// The receiver PC would delete the finish of the earlier leg's runner.
+// The receiver PC gets only the card number, and deletes the finish of the first runner with this
+// card.
 TEST_F(FinishLogRules, ALostFinishIsReportedOnlyForTheFirstRunnerOfASharedCard) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
@@ -1252,7 +1263,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersTheCardIdentifiesTheRunner) {
     EXPECT_EQ(Rows(), "30 1/102 @30, 32 1/101 @32, 34 2/101 @34");
     EXPECT_EQ(Times(), "30 34 -");
 
-    // The card also identifies the runner if the number was typed.
+    // Even if the bib number was typed, the card shows which runner of the team it was.
     Wk.Add("TeilnSt", {{"StIdNr", 3}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 35}});
     for (const int minutes : {36, 37}) Take(minutes, 3, 1);
     for (const auto& [minutes, chipNr] : {std::pair(37, 31), {36, 35}}) Punch(chipNr, minutes);
@@ -1260,7 +1271,8 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersTheCardIdentifiesTheRunner) {
     EXPECT_EQ(Times(), "30 34 36");
 }
 
-// The place was vacant when he finished. Then Huber replaced him on the leg.
+// The runner had no name yet ("N.N.") when he finished. Then the extra runner Huber was faster, and
+// counts for the team.
 TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
