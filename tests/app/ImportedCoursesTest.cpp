@@ -51,7 +51,7 @@ TEST_F(ImportedCourses, AControlWithANameAcceptsPunchesOfItsUnits) {
     EXPECT_FALSE(IsRight(9001, "A", {32}));
 }
 
-TEST_F(ImportedCourses, ReimportedControlsKeepTheirReplacementControls) {
+TEST_F(ImportedCourses, ReimportedControlsKeepTheirSpareControls) {
     AddPosten({31, 32});
     WK.Add("PosReserv", {{"CodeNr", 31}, {"ReserveCodeNr", 131}});
     WK.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 132}});

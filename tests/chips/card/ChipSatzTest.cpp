@@ -307,7 +307,7 @@ TEST_F(StoredCard, IsKeptIfStoringTheNewOneFails) {
     EXPECT_TRUE(Loaded(ChipDB).IsEqual(Taken(Card(3))));
 }
 
-TEST_F(StoredCard, IsCheckedByItsVariantAndReplacementControls) {
+TEST_F(StoredCard, IsCheckedByItsVariantAndSpareControls) {
     TKarteiTable teile = Wk.Table("BahnTeil"), reserve = Wk.Table("PosReserv");
     teile.Open();
     for (const auto& [tbNr, var, codes] :

@@ -275,7 +275,7 @@ protected:
         return Read(card);
     }
     // Reads `card` five times, and returns the warnings of TClockCheck.
-    QString ToldOfFive(const QString& card) {
+    QString WarningsAfterFiveReadings(const QString& card) {
         TClockCheck clocks;
         QStringList warnings;
         for (int i = 0; i < 5; ++i) warnings += clocks.CheckNextCard(ReadDay(card));
@@ -312,7 +312,7 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 } // namespace
 
 // A runner's forking changes after his card was read.
-TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
+TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewForking) {
     Read("11 31 32 33 @30");
     Read("21 31 32 33 @30");
     CorrectCardAndGetRunnerIdNr(Db, *Db.LocateAndLoadCard(4), {.NCKen = Wertung::Disqu});
@@ -444,7 +444,7 @@ TEST_F(Uncleared, ACreditedControlStaysCreditedAfterAnotherReadout) {
 }
 
 TEST_F(Uncleared, ASlowPCIsReportedAndItsCardsCountWhenReadAgain) {
-    EXPECT_EQ(ToldOfFive("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
+    EXPECT_EQ(WarningsAfterFiveReadings("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
               "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
               "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
@@ -491,7 +491,7 @@ TEST_F(Uncleared, TheRaceIsNotOverBeforeAChasingStart) {
 TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     ReadDay("21 Sun check=9:28 read=10:30");
     EXPECT_EQ(Legs(B, 1), "-/3");
-    EXPECT_EQ(ToldOfFive("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
+    EXPECT_EQ(WarningsAfterFiveReadings("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
               "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
               "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     ReadDay("21 Sun check=9:28 read=9:35");
@@ -510,7 +510,7 @@ TEST_F(Uncleared, WithoutCoursesThereAreNoWarningsAboutClocks) {
     Wk.Set("Kat", 1, {{"BahnNr1", {}}});
     TKarteiTable parts = Wk.Table("BahnTeil");
     for (parts.Open(); !parts.IsEmpty();) parts.Delete();
-    EXPECT_EQ(ToldOfFive("21 Sun check=9:50 31=10:20 finish=10:49 read=10:50"), "");
+    EXPECT_EQ(WarningsAfterFiveReadings("21 Sun check=9:50 31=10:20 finish=10:49 read=10:50"), "");
 }
 
 // Runners 1 and 3 have used the same card. It is read only after the race, when the finish times
