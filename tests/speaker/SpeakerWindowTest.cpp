@@ -49,7 +49,7 @@ TEST_F(SpeakerWindow, NewTimesAreHighlighted) {
     EXPECT_THAT(Rows(view, "Staffel"), ElementsAre("B"));
 }
 
-// This includes other PCs and the result lists.
+// The speaker windows of other PCs and the result lists must show the same places.
 TEST_F(SpeakerWindow, MassRestartsAreRankedTheSameInAllWindows) {
     wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{Kat::NotStartZ1(2), 30 * Zeit::Minute}});
     wk.Set("Teiln", RaceTeam(wk, "B"), {{Teiln::Start(2), Zeit::Notstart}});
@@ -87,7 +87,8 @@ TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     EXPECT_EQ(Rows(window->tvKat, "ZwZeit1")[0], "33:00 (1)");
 }
 
-// The field below the button applies to the whole competition.
+// The first click hides the button. A second click then hits the control behind it, so this must be
+// a read-only field.
 TEST_F(SpeakerWindow, ASecondClickOnCancelDoesNothing) {
     auto* const window = Open<TQVSpSpeakerForm>();
     Click(window->miDeletePunch);

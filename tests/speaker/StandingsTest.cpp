@@ -99,7 +99,8 @@ TEST_F(SpeakerStandings, TiesShareAPlaceAndMassRestartsRankLast) {
     EXPECT_EQ(Row("Late").Zeit.Pl, 3);
     EXPECT_EQ(Row("C").Zeit.Pl, 4);
 
-    // On the leg after a mass restart, Late stays behind, as in the results.
+    // On leg 3, the team "Late" has a better total time than C. But it started leg 2 in the mass
+    // restart, so it is still placed behind C, as in the results.
     SetRaceTeam(wk, "Late", "Start3=59 Ziel3=80");
     SetRaceTeam(wk, "C", "Start3=65 Ziel3=90");
     Build(3);
@@ -177,7 +178,6 @@ TEST_F(SpeakerStandings, AFinishTimeReplacesThePunchAndIsMarkedForAWhile) {
     EXPECT_FALSE(Row("A").Marker);
 }
 
-// The card is read some minutes later and brings no news. Its finish has no fractions.
 TEST_F(SpeakerStandings, AHandoverIsKnownFromItsPunch) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB 31 -");
     AddRadioControls(wk, "H21", 2, {31});
@@ -192,6 +192,8 @@ TEST_F(SpeakerStandings, AHandoverIsKnownFromItsPunch) {
     EXPECT_FALSE(Row("A").VorFehler);
 
     Tick(48);
+    // A's card is read. Its finish time is that of the punch without fractions, so A isn't marked
+    // again.
     SetRaceTeam(wk, "A", "Ziel1=30 Start2=30");
     Tick(48);
     EXPECT_FALSE(Row("A").Marker);

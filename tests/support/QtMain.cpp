@@ -13,8 +13,9 @@ int main(int argc, char** argv) {
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qunsetenv(name);
     if (const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
         platform.isEmpty() || platform == "offscreen") {
-        // Qt reads this variable as Latin-1 and splits it at colons. If the path has an umlaut or a
-        // drive, the test uses a copy of the file.
+        // Qt reads QT_QPA_PLATFORM as Latin-1. If the file's path has an umlaut, the test uses a
+        // copy of the file. Qt also splits the variable at colons, so the path must have no drive
+        // letter.
         QString screen = QV_SOURCE_DIR "/tests/support/screen.json";
         if (screen.toUtf8() != screen.toLatin1()) {
             const QString copy = home.filePath("screen.json");
@@ -25,8 +26,9 @@ int main(int argc, char** argv) {
     }
 
     QApplication app(argc, argv);
-    // Keeps slow clicks on a busy machine from counting as held buttons. ClickAt() leaves more time
-    // between two clicks.
+    // If a click takes longer than this interval, Qt treats it as a held button. Clicks take long
+    // on a busy machine, so the interval is long. It must be shorter than the 10 seconds that
+    // ClickAt() puts between two clicks.
     QApplication::setDoubleClickInterval(9000);
     testing::InitGoogleMock(&argc, argv);
     TLeftOut::Apply();

@@ -141,8 +141,9 @@ private:
         if (!kat_.Locate(Kat::KatKurz, katKurz)) throw EError("No class " + katKurz.toStdString());
     }
 
-    // Returns the forking of a team by its place in the class and its leg on the course, counted
-    // from 0. Over these legs, the team runs each variant once.
+    // Returns a team's forking for one of the legs that use the course. `place` is the team's
+    // position in its class, `turn` the leg's position among these legs. Both count from 0. Over
+    // all these legs, the team runs each variant once.
     static QString KombiOf(const TBahnDef& bahn, int place, qsizetype turn) {
         if (bahn.SimpleModus) return QString("#%1").arg(turn + 1);
         QString kombi;

@@ -100,7 +100,8 @@ private:
         return {code, WochenTag(wk_.NzDatum.date()), wk_.NullZeit + whole};
     }
 
-    // The tables must be at the runner. If a team is absent, all its runners are.
+    // Returns what happens to the current runner on this leg. If his team stays away, this applies
+    // to all its legs.
     TIncident IncidentOf(int leg) const {
         for (const TDemoRow& row : text_["Incidents"]) {
             const qsizetype what = IncidentTexts.indexOf(row.Text("What"));

@@ -61,7 +61,7 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     EXPECT_EQ(SortedNumbers(D21), "104 105 106v");
     EXPECT_EQ(Stored().StlStartNr1, 101);
 
-    // Commands apply to the class of the focused cell, and so does the list.
+    // Shifts the bib numbers of the class whose cell has the focus.
     ClickCell(window->tvOrg, 1);
     EXPECT_EQ(window->fld_StartNrL->text(), "103"); // no vacant places are planned
     AnswerNumber("104");

@@ -197,7 +197,8 @@ TEST_F(Draw, OnlyNumbersInUseAreConflicts) {
     EXPECT_EQ(Numbers(c), "7 8");
 }
 
-// Late entries typed by hand. Only the second team with a number gets another one.
+// If late entries are typed by hand, several teams may get the same bib number. Only the first of
+// these teams keeps it.
 TEST_F(Draw, DuplicateNumbersWithinAClassAreConflicts) {
     const int a = AddKat("A", {{Kat::StartNr1, 1}});
     const int b = AddKat("B", {{Kat::StartNr1, 6}});
@@ -244,9 +245,10 @@ TEST_F(Draw, ReportsWhatWouldBeLost) {
 
 // --- Maps ---
 
-// Each word is a team with its bib number and the fork of its runner.
 class Karten : public Draw {
 protected:
+    // Adds a team for each word of `teams`. "11=A" has the bib number 11, and its runner has the
+    // forking A.
     int AddForked(const QString& kurz, const QString& teams, int startNr1) {
         const int kat = AddKat(kurz, {{Kat::AnzL, 1}, {Kat::StartNr1, startNr1}});
         for (const QString& word : teams.split(' ')) {
@@ -257,7 +259,7 @@ protected:
         }
         return kat;
     }
-    // Returns the forks by bib number.
+    // Returns each team's bib number and forking: "101=A 102=B".
     QString KartenOf(int katNr) const {
         std::map<int, QString> maps;
         TKarteiTable teams = wk.Table(Teiln::Table), runners = wk.Table(TeilnSt::Table);
@@ -336,7 +338,6 @@ TEST_F(Karten, FewChangeAfterALateEntry) {
     EXPECT_EQ(KartenOf(e), "106=B 107=A");
 }
 
-// This includes the maps of extra runners.
 TEST_F(Karten, OfExtraRunnersAlsoStayWithTheirBibNumber) {
     const int h = AddForked("H", "11=A 12=B", 11), d = AddForked("D", "21=A 22=B", 21);
     for (int team = 1; team <= 4; ++team) {
@@ -361,11 +362,13 @@ TEST_F(Karten, OfExtraRunnersAlsoStayWithTheirBibNumber) {
     EXPECT_EQ(extras(), "RQST");
 }
 
-// Several runners run the leg. IOF XML enters them behind the leg's own place, which then has no
-// map.
+// Several runners run the leg. After an import from IOF XML, all of them are extra runners, and the
+// place of the leg's regular runner is vacant.
 class KartenEinerStrecke : public Karten {
 protected:
-    // "-XY" and "CAB" are a vacant place with two runners behind it, and the forks of all three.
+    // Adds a runner for each letter of `names`, and a vacant place for each "-". The first is the
+    // leg's regular runner, the others are extra runners. `forks` has their forkings in the same
+    // order.
     void AddPlaces(int team, const QString& names, const QString& forks) {
         for (int i = 0; i < names.size(); ++i) {
             wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},
@@ -375,7 +378,7 @@ protected:
                                     {TeilnSt::Var, forks.mid(i, 1).trimmed()}});
         }
     }
-    QString Laeufer() const { // with their forks
+    QString Laeufer() const { // with their forkings
         QStringList words;
         TKarteiTable runners = wk.Table(TeilnSt::Table);
         for (runners.Open(); !runners.Eof(); runners.Next()) {
@@ -547,7 +550,8 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
     }
 }
 
-// The next class has number 12. The vacant places came from another class.
+// Bib number 12 belongs to the next class. The vacant place with the number 40 came from a class
+// that was merged into this one.
 TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
     const std::vector<TStartRow> rows = RowsOfTeamsAndNumberGaps(*Read().Find(kat), true, {12});

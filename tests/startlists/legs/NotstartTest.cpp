@@ -29,8 +29,8 @@ protected:
         ASSERT_TRUE(window->WorkTabs->isTabVisible(tab));
         ClickAt(window->WorkTabs, window->WorkTabs->tabRect(tab).center());
     }
-    // Returns runners with the previous finish and the start: "Altdorf2|10:12:00|10:12:00". "|fest"
-    // marks fixed ones.
+    // Returns each runner with the finish time of the previous leg and his start time:
+    // "Altdorf2|10:12:00|10:12:00". "|fest" follows if the user has fixed him to the mass restart.
     QStringList Runners() const {
         const TZNGridView& view = *window->tvTeiln;
         QStringList rows;
@@ -244,7 +244,7 @@ TEST_F(Notstart, RunnersCanBeFixedAndReleased) {
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
 }
 
-// A double click is often accidental.
+// A double click changes the start, but is often accidental.
 TEST_F(Notstart, ChangingAStartInATeamWithFinishTimesNeedsAnAnswer) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Early 12 50 StartNr=1 ClubNr=1
@@ -282,7 +282,8 @@ TEST_F(Notstart, AFixedRunnersCardIsCheckedWithHisNewStart) {
     Press(window, "Shift+Down");
     AnswerNextBox("Ja");
     Click(window->btn_SetNotStart);
-    // Cards of runners who are still out are checked, too, as they may be tests.
+    // The runner of team 2 has no finish time, but his card is checked, too. It may have been read
+    // as a test.
     EXPECT_THAT(checked, ElementsAre(1, 2));
 }
 

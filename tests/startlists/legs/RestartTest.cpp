@@ -138,7 +138,8 @@ TEST_F(Restart, MassRestartsMoveWithTheRestartIfConfirmed) {
     };
     type("Esc", "12:10:00");
     EXPECT_EQ(times(), "120 120 135 135 140 150");
-    // The time would be after the last leg's mass restart. The previous leg isn't affected.
+    // The mass restart of leg 3 would move to 12:25. The mass restart of leg 4 can't be earlier, so
+    // it would move, too. Leg 2 isn't affected.
     EXPECT_THAT(ShownBoxes().last().toStdString(),
                 testing::HasSubstr(": H21/3 (12:15:00), H21/4 (12:20:00)"));
     Press(window, "Esc");
@@ -146,7 +147,7 @@ TEST_F(Restart, MassRestartsMoveWithTheRestartIfConfirmed) {
     EXPECT_EQ(times(), "130 120 135 145 145 150");
     EXPECT_THAT(ShownBoxes(), testing::SizeIs(1)); // no hint about the former mass restart
 
-    // Repeats this for the whole column and by dragging.
+    // The window also asks about mass restarts if the user moves a whole column or drags a class.
     ClickCell(window->tvOrg, 0, 1);
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");

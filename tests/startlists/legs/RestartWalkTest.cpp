@@ -100,7 +100,8 @@ protected:
         Berechne();
     }
 
-    // After the restart, only moving it may change existing starts.
+    // Once the restart has taken place, stored start times may change only if the user sets another
+    // restart time.
     void WalkAfter() {
         SetDay(-1);
         std::vector<int> expected = Starts();

@@ -103,7 +103,7 @@ protected:
         window->WriteExportFile();
         return QString::fromUtf8(ReadWholeFile(window->LastExportDateiName));
     }
-    // Returns the first field, then the bib number of each line.
+    // Returns the CSV file's first field, and then each team's bib number: "QV0009_V12 1 2 3".
     QString CSVTeams() {
         const QStringList lines = Export(TExportTyp::CSV).split("\r\n", Qt::SkipEmptyParts);
         QStringList texts{ReadColumns(lines[0])[0]};

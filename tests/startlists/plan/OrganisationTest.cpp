@@ -83,7 +83,8 @@ TEST_F(Organisation, LaterStartsMoveAlongIfConfirmed) {
     Type(window->fld_StartZ1, "11:15:00", "Enter");
     EXPECT_EQ(massRestart(), 125 * Zeit::Minute);
 
-    // Repeats this for the whole column and by dragging.
+    // The window also asks about the mass restart if the user moves a whole column or drags a
+    // class.
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");
     Press(window, "11:00:00", "Enter");
@@ -157,7 +158,8 @@ TEST_F(Organisation, DraggingSetsTheTimeAndTheDefaultVacantPlaces) {
     EXPECT_EQ(Columns().value(1), "10:30:00 (3): D14 (3), H210 (0)");
     EXPECT_FALSE(IsLocked());
 
-    // Drops the class on a column's header. "H210" is there, too, and its plan of 0 is kept.
+    // Drops DH21 and then H21 on the header of the second column. DH21 keeps its 0 vacant places
+    // instead of getting the default number.
     const QPoint head = CellPlace(*window->tvOrg, 0, 1) - QPoint(0, window->tvOrg->RowHeight());
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
@@ -300,7 +302,7 @@ TEST_F(Organisation, AConflictingChangeIsReportedAndTheUserDecidesAgain) {
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
     refuses("inzwischen geaendert.", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
     EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
-    // The time to be removed isn't the displayed one.
+    // Another PC has changed the displayed time, so the button doesn't remove it.
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, Zeit::Stunde}});
     AnswerNextBox("Ja");
     refuses("inzwischen geaendert.", [&] { Click(window->btn_ResetKat); });
@@ -319,7 +321,6 @@ TEST_F(Organisation, AConflictingChangeIsReportedAndTheUserDecidesAgain) {
     refuses("Nullzeit", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
     EXPECT_EQ(window->fld_KatKurz->text(), kat);
     EXPECT_EQ(window->fld_StartZ1->text(), "11:00:00");
-    // The class was deleted.
     TKarteiTable kats = wk.Table(Kat::Table);
     kats.Open();
     ASSERT_TRUE(kats.Locate(Kat::KatKurz, kat));

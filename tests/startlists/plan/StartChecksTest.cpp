@@ -33,7 +33,8 @@ protected:
         Settle();
         Picture(window, window->objectName());
     }
-    // Returns the fields that have a text, and with `withBlank` also blank lines between others.
+    // Returns the report's lines with the texts of these fields: "D21|2". `withBlank` keeps the
+    // blank lines between them.
     QStringList Lines(const std::vector<int>& feldIds, bool withBlank = false) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;

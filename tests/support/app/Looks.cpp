@@ -69,7 +69,7 @@ QSize RoomNeeded(const QWidget* control) {
     if (auto* panel = dynamic_cast<const TZNStyledPanel*>(control)) {
         return {panel->CaptionWidth() + CaptionMargins, panel->fontMetrics().height()};
     }
-    // Here the control is the panel's header.
+    // In a fold panel, the control is the panel's header.
     if (auto* panel = dynamic_cast<const TZNFoldPanel*>(control->parentWidget())) {
         const bool isTurned = !panel->IsOpen() && control->height() > control->width();
         return isTurned ? QSize() : control->sizeHint();
@@ -125,7 +125,8 @@ TLooks::TLooks(int language) : language_(language) {
     });
 }
 
-// Checks these texts last, so that visible ones are reported with their control.
+// Checks the texts that MLText() didn't find. Check() has already reported the visible ones,
+// together with their control.
 TLooks::~TLooks() {
     WatchUnknownTexts({});
     for (const QString& text : unknown_) CheckWords(text, [] { return "given to MLText"; });

@@ -28,7 +28,7 @@ public:
     explicit TLooks(int language);
     ~TLooks();
 
-    // Allows words without an entry, such as names in the test's data.
+    // Allows words that aren't in the text table, such as names in the test's data.
     void Allow(const QString& words);
 
     // Checks everything that is visible in the window now.

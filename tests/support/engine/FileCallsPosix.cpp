@@ -1,4 +1,5 @@
-// Defines functions with the names of the system's, which the test program calls instead.
+// The test program calls the functions defined here instead of the system's functions with the same
+// names.
 
 #include "support/engine/FileCalls.h"
 

@@ -1,4 +1,5 @@
-// Defines __imp_ variables. The linker prefers them to the import libraries', so calls come here.
+// Defines the __imp_ variables of the system's file functions. The linker prefers these variables
+// to those of the import libraries, so the program's file calls come here.
 
 #include "support/engine/DiskLimit.h"
 #include "support/engine/FileCalls.h"

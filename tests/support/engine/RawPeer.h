@@ -45,8 +45,8 @@ public:
     TKarteiSocketWrapper Socket;
 };
 
-// A proxy between clients and the server: pass its port to the clients. Each fault happens once, at
-// the next request with that code.
+// A proxy between clients and the server. Clients connect to it with the settings that Settings()
+// returns. A fault is set for a request code, and happens once, at the next request with this code.
 class TTestLine {
 public:
     explicit TTestLine(TTestServer& server);

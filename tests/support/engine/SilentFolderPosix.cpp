@@ -1,4 +1,4 @@
-// Defines a function with the name of the system's, which the test program calls instead.
+// The test program calls the statx() defined here instead of the system's function.
 
 #include "support/engine/SilentFolder.h"
 

@@ -25,7 +25,8 @@ public:
     // prepare() may change settings and events before the start.
     explicit TTestServer(const std::function<void(TKarteiEngineManager&)>& prepare = {});
     ~TTestServer();
-    // Makes an engine such a server, with its configuration in the folder.
+    // Changes the settings of an engine so that it becomes a test server. Its configuration is
+    // stored in `folder`.
     static void MakeServer(TKarteiEngineSettings& settings, const std::string& folder);
 
     void Restart(); // keeps the ports

@@ -76,7 +76,7 @@ public:
         Find(Open(table), nr, record);
         return record.Text("Name");
     }
-    // Returns all records by name, with their memos.
+    // Returns all records with their memos, sorted by name.
     std::string Read(const std::string& table) {
         TKarteiCursor& cursor = Open(table);
         cursor.ReadLockTable();

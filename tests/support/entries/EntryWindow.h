@@ -14,7 +14,6 @@
 #include "support/data/Competition.h"
 #include "support/framework/WorkWindow.h"
 
-// Gives tests access to protected members of the window.
 class TEntryWindow : public TQVMldTeilnehmerForm {
 public:
     using TQVMldTeilnehmerForm::CalcStartgeld, TQVMldTeilnehmerForm::GetClubBezahlt,

@@ -9,8 +9,8 @@
 #include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
 
-// The time zone makes it afternoon now, after all starts: a card read before its runner's start
-// counts as a trial.
+// In the time zone of these tests it is afternoon now, so all runners have started. A card that is
+// read before its runner's start counts as a test.
 class RelayTest : TTimeZone, public LogWindowTest {
 protected:
     static constexpr int A = 1, B = 2;

@@ -19,13 +19,13 @@ using Byte = unsigned char;
 
 extern "C" {
 
-// Only for tests: returns the calls since the last TakeCalls(), and runs a function in the next
-// call.
+// Returns the calls since TakeCalls() was last called. A real library doesn't have this function.
 Text TakeCalls() {
     static std::string taken;
     taken = std::exchange(calls, {});
     return taken.c_str();
 }
+// Runs a function of the test during the next call of the library.
 void DuringNextCall(void (*run)()) {
     duringCall = run;
 }

@@ -1,4 +1,3 @@
-// Returns a TCP port that is free now.
 #pragma once
 
 #include <QTcpServer>

@@ -8,7 +8,8 @@
 
 class MonitorWindowTest : public LogWindowTest {
 protected:
-    // Written records count as arrived at once. Tests that lose records change this.
+    // In these tests, the sender reports a record as arrived as soon as it is written. Tests that
+    // lose records set a longer HoldTime.
     MonitorWindowTest() { TRecordSender::HoldTime = std::chrono::milliseconds(0); }
     ~MonitorWindowTest() override { TRecordSender::HoldTime = std::chrono::minutes(2); }
 

@@ -1,4 +1,4 @@
-// A competition, a main window and a server for its services. Tests create their own link.
+// A competition, a main window and a server that answers the program's web requests.
 //
 //     Download<TOLEventorDownloadKatForm, TQVRptEventorDownloadKatForm>(83020001);
 //     EXPECT_THAT(Protokoll(), Contains("Kategorien|2|0|0"));

@@ -39,7 +39,8 @@ protected:
         }
         return idNrs;
     }
-    // Returns the teams' bib numbers in order of entry: "3 1 2v -".
+    // Returns the teams' bib numbers in the order in which the teams were added: "3 1 2v -". "v"
+    // marks a vacant place, "-" a missing number.
     QString Numbers(int katNr) const {
         TKarteiTable teams = wk.Table(Teiln::Table);
         QStringList words;

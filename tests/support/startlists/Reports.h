@@ -1,4 +1,5 @@
-// Opens report windows of the start with the shipped layouts, and reads their lines.
+// Opens report windows of the start lists, and reads their lines. The windows have the shipped
+// layouts.
 #pragma once
 
 #include "data/export/FeldIds.h"

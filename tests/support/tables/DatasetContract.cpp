@@ -197,8 +197,9 @@ TEST_P(DatasetContract, OnPostErrorDecidesWhetherAPostFailsOrIsRetried) {
     EXPECT_EQ(Column(*table, "Name"), "Huber Müller Zimmermann");
 }
 
-// Handlers often answer "changed by another user" with a refresh and a retry, even if the refresh
-// would only post the same record again.
+// Handlers often answer the error "changed by another user" with a refresh and a retry. But
+// Refresh() first posts the edited record, which fails again. This second failure must not call the
+// handler again, or the calls would never end.
 TEST_P(DatasetContract, RefreshInsidePostErrorEndsWithTheSameError) {
     const auto table = MakeRunners();
     int errors = 0;

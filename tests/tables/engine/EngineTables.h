@@ -19,7 +19,7 @@ protected:
         TIndexOptions Options = {};
         QString DescFields = {};
     };
-    // Another dataset for a table that exists or will be created.
+    // Returns a new dataset for the table `name`. The table needn't exist yet.
     TKarteiTable& Table(const QString& name) { return tables_.emplace_back(Path(), name); }
     // The new table is closed.
     TKarteiTable& Create(const QString& name, const std::vector<TFieldDef>& fields,

@@ -201,7 +201,7 @@ TEST_F(KarteiTable, IsCreatedFromDefinitions) {
     }
 }
 
-// A window creates its table in memory with the fields of a table on the disk in this way.
+// A window creates a table in memory like this, with the fields of a table on the disk.
 TEST_F(KarteiTable, IsCreatedLikeAnother) {
     TKarteiTable& table = CreateRunners();
     table.Close();
@@ -318,7 +318,7 @@ TEST_F(KarteiTable, IndexesCanBeAddedAndDeleted) {
 
 // --- Its database ---
 
-// A handler of an open table may throw when the table is closed.
+// Closing the database closes all its tables, even if a handler of one table throws.
 TEST_F(KarteiTable, ClosesWithItsDatabase) {
     TKarteiTable& table = CreateRunners();
     TKarteiTable& other = Table("Teiln");

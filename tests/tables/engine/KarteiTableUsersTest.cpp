@@ -75,7 +75,7 @@ protected:
     TSecondProcess Peer;
 };
 
-// Lists open their own tables while other windows have the same ones open.
+// A list opens a table that another window already has open.
 TEST_F(KarteiTableUsers, ANewlyOpenedTableShowsAnotherUsersChanges) {
     EXPECT_EQ(Column(Table, "Name"), "Meier Müller Zimmermann");
     Peer.Call("rename", {"Dort"});
