@@ -634,6 +634,28 @@ TEST_F(LaeuferFenster, PanelKeepsChangesOfOtherPCs) {
     Press(window, "Esc");
 }
 
+// Another PC deletes the team's new club while a question is open.
+TEST_F(LaeuferFenster, EditsOfADeletedClubAreNotDroppedSilently) {
+    AddClub("Bern");
+    const int team = AddStaffel();
+    Open();
+    Click(window->miClubDetails);
+    Type("ClubNr", "Bern", "Tab");
+    InNextDialog([&](TZNForm* box) {
+        TKarteiTable clubs = wk.Table("Club");
+        clubs.Open();
+        ASSERT_TRUE(clubs.Locate("Ort", "Bern"));
+        clubs.Delete();
+        box->SetModalResult(mrYes);
+    });
+    AnswerNextBox("Enter");
+    TypeIn("fld_ClubRegion", "Uri", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Daten wurden im Netzwerk geaendert"));
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
+    EXPECT_EQ(Control<TZNCustomEdit>("fld_ClubRegion")->text(), "Uri");
+    Press(window, "Esc");
+}
+
 // While the user types a runner, another PC deletes the team. The name mustn't get into the next
 // team.
 TEST_F(LaeuferFenster, RunnersTypedForADeletedTeamReachNoOtherTeam) {

@@ -113,7 +113,7 @@ void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& 
         clubDB.TableName() == ArClub::Table ? InitArClubRec(clubDB) : InitClubRec(clubDB);
         clubDB.FieldByName(Club::ClubNr).SetValue(details.ClubNr);
     } else {
-        if (!clubDB.Locate(Club::ClubNr, details.ClubNr)) return; // another PC has deleted it
+        if (!clubDB.Locate(Club::ClubNr, details.ClubNr)) ThrowRecordChanged(clubDB);
         clubDB.Edit();
     }
     SetTextsOrThrowIfChanged(clubDB, details.Club);
