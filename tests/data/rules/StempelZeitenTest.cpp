@@ -172,6 +172,17 @@ TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->28 28>60:30 60:30>95 100>120");
 }
 
+// A damaged competition may have lost the team's class.
+TEST_F(StempelZeiten, OfExtraRunnersAreKeptIfTheClassIsMissing) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("Teiln", Altdorf, {{"KatNr", 99}});
+    const int xtra = Wk.Add(
+        "TeilnSt",
+        {{"StIdNr", Altdorf}, {"LNr", 101}, {"Xtra", true}, {"Ziel", 31 * Zeit::Minute}});
+    Cards[xtra] = {33 * Zeit::Minute};
+    EXPECT_FALSE(Check());
+}
+
 TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     const auto add = [&](int lNr, int opTyp, int zeit) {

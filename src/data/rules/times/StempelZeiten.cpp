@@ -124,16 +124,16 @@ bool TStempelZeiten::FindOrCorrectWrongZieleOfTeam(bool correctsIt) {
 }
 
 // Post the changes of FindOrCorrectWrongZieleOfTeam() first: they may change who counts for the
-// team and who is an extra runner. The current record of katDB_ must be the team's class.
+// team and who is an extra runner.
 bool TStempelZeiten::FindOrCorrectWrongZieleOfXtras(bool correctsIt) {
+    const TRaceKat kat = ReadKatOfTeam(teilnDB_, katDB_);
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
             const QVariantList runner{teilnDB_.FieldByName(Teiln::IdNr).Value(), XtraLNr(leg, n)};
             return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
         };
-        const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-        for (int n = 1; hasXtras && goTo(n); ++n)
+        for (int n = 1; kat.HasXtra(leg) && goTo(n); ++n)
             differs |= FindOrCorrectWrongZielOfRunner(leg, correctsIt);
     }
     return differs;
