@@ -23,8 +23,9 @@ void SetFieldExpressions(TKarteiCursor& cursor,
 const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
                                         const TKarteiFieldDefinition& field);
 
-// Stores the value of fieldToken's field in the token, as TKarteiEvaluateFieldEvent requires.
-// `numbering` applies to the token's FieldNumber.
+// Reads the field that fieldToken names, and stores the field's value in fieldToken. `numbering`
+// tells whether the token's FieldNumber is a position among the table's stored fields or among the
+// cursor's fields.
 void ReadFieldIntoToken(TKarteiCursor& cursor, TKarteiNumbering numbering,
                         const std::uint8_t* record, TKarteiExprToken& fieldToken);
 

@@ -14,7 +14,8 @@ namespace kartei {
 class TKarteiExprParser;
 class TKarteiExprToken;
 
-// Where the value of a column comes from: a cursor, or a table or result column of a query.
+// Where the value of a column comes from: a cursor, a source table of a query, or a result column
+// of a query.
 class TKarteiExprDataSource {
 public:
     virtual ~TKarteiExprDataSource() = default;

@@ -47,8 +47,9 @@ public:
     // Set these members before opening or creating the table.
     std::string ErrorTableName; // messages show it instead of the table's name
     bool Exclusive = false;     // nobody else has the table open, so it needs no locks
-    // The files have the extensions of temporary tables, and closing the table deletes them. Only a
-    // table that was created without deleteOnClose stays until it is opened and closed again.
+    // The files have the extensions of temporary tables, and closing the table deletes them.
+    // Exception: a table that CreateTable() created without deleteOnClose survives its first close,
+    // and is deleted at the next one.
     bool Temporary = false;
     bool ResultSet = false; // the table is a query's result and never part of a transaction
     bool ReadOnly = false;  // also true after opening if its files can't be written

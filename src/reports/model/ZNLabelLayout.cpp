@@ -21,9 +21,9 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
-        // If each field is only slightly lower than the one before (0, 1, 2, 3 mm), no gap ends the
-        // row. If the row gets too high in this way, ends it at the first field that is more than
-        // SameRow below the top field.
+        // A row normally ends at a vertical gap. But fields that are each slightly lower than the
+        // one before (0, 1, 2, 3 mm) leave no gap. So a row that gets too tall ends at the first
+        // field that is more than SameRow below its top field.
         if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
             end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
         }

@@ -61,7 +61,8 @@ TKarteiOptimizeLevel GetJoinOptimizeLevel(const TKarteiQuerySources& sources,
     return level.value_or(olFull);
 }
 
-// Returns smaller tables that can be read first instead of declared's first table.
+// Returns the tables that can be read first instead of the first table in the declared order. They
+// are smaller than that table.
 std::vector<const TKarteiSourceTable*> SmallerDriverCandidates(const TKarteiJoin& declared) {
     const auto hasScan = [](const TKarteiJoin* join) { return !join->JoinScanTokens.empty(); };
     if (std::ranges::any_of(declared.TableJoins(), hasScan)) return {};

@@ -11,8 +11,8 @@ namespace kartei {
 
 namespace {
 
-// Returns the result column with this name or with a source field of this name, or nullptr. With
-// aliasName, only source fields of that table count.
+// Returns the result column that has this name or whose source field has it, or nullptr. If
+// aliasName is given, only source fields of the table with this alias count.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {

@@ -162,7 +162,7 @@ std::string ICULocaleName(int locale) {
     char name[ULOC_FULLNAME_CAPACITY] = {};
     UErrorCode error = U_ZERO_ERROR;
     uloc_getLocaleForLCID(static_cast<std::uint32_t>(locale), name, sizeof name, &error);
-    // Ignore "root", which ICU returns for the numbers of the user's default locale.
+    // Ignore "root": ICU returns it for the locale IDs that stand for "the user's default".
     return U_FAILURE(error) || std::string_view(name) == "root" ? "" : name;
 }
 

@@ -147,8 +147,9 @@ bool TQVZielZeitnahmeBaseForm::AssignAndSendTime(const TLogRow& seen, TStartNrLi
 
 // --- Times ---
 
-// Stores the time for the typed bib number, or for the next waiting number if none is typed. If the
-// typed number is meant for another time, the new time gets no runner.
+// Stores the new time for the typed bib number, or for the next waiting number if none is typed. If
+// the user is also typing a time, or an earlier time still lacks its number, the typed number
+// belongs to that time. The new time is then stored without a runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindTimeAwaitingStartNr()) {

@@ -16,8 +16,8 @@ TField UnpackFieldAndRecord(TKarteiRequest& request, const TKarteiCursor& cursor
     return {request.Get<std::uint16_t>(), UnpackRecord(request, cursor)};
 }
 
-// Reads the last item of the request: whether the field's number counts the stored fields or the
-// cursor's. Throws if the field isn't a BLOB.
+// Reads the last item of the request: whether the field's number is its position among the stored
+// fields or among the cursor's fields. Throws if the field isn't a BLOB.
 TKarteiNumbering ReadBlobFieldNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
                                         const TField& field) {
     const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;
