@@ -1,9 +1,11 @@
-// Compares this engine with SQLite. Time is the engine's time per record; the counter SQLite is
-// SQLite's, also in seconds. Ratio is engine / SQLite: below 1 the engine is faster.
+// Compares this engine with SQLite. Time is the engine's time per operation, in microseconds.
+// SQLite is SQLite's time per operation, in seconds. Ratio is engine / SQLite: below 1 the engine
+// is faster.
 //
 // Alone: each side has exclusive access to its file, and writes form one transaction. Shared:
-// another process has the files open, and sees each record at once. Then both sides write through a
-// persistent journal and check for changes before each search. Neither side flushes.
+// another process has the files open, and can read each record as soon as it is written. Then both
+// sides write through a persistent journal and check for changes before each search. Neither side
+// flushes.
 
 #include "engine/cursor/Cursor.h"
 #include "engine/maintenance/TableWork.h"

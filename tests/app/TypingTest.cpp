@@ -1,5 +1,5 @@
-// In each list that people type in, values typed one below the other must reach the records shown
-// when typing began, even if the list is sorted by that column.
+// People type values into a column, one below the other. Each value must reach the record that its
+// row showed when typing began, even if the list is sorted by this column.
 #include "data/schema/FieldNames.h"
 #include "framework/work/BaseWork.h"
 #include "support/app/Program.h"

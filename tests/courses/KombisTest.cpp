@@ -6,7 +6,9 @@
 
 namespace {
 
-// Course 23 has 2 parts with 3 variants. 1 and 2 are in simple mode, 122 has a common end.
+// The number of a course gives its parts and variants: 23 has 2 parts with 3 variants each. Courses
+// 1 and 2 are in simple mode. Course 122 has 2 parts with 2 variants each, and both variants of
+// part 2 have the same controls.
 const TBahnDefs Courses{
     {11, {11, "", false, 1, 1}}, {22, {22, "", false, 2, 2}},        {23, {23, "", false, 2, 3}},
     {32, {32, "", false, 3, 2}}, {33, {33, "", false, 3, 3}},        {2, {2, "", true, 1, 2}},

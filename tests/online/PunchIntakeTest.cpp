@@ -244,8 +244,8 @@ TEST_F(Intake, OtherCardNumbersIdentifyTheRunner) {
     EXPECT_EQ(Rows(), "0:31@70 3:31@70 2:31@40");
 }
 
-// The runner gets another card. The punches of his old card at the same controls lose their runner,
-// since they may be from a test or from another runner.
+// The runner gets another card. If both cards have punched a control, the old card's punch is no
+// longer assigned to him, since it may be from a test or from another runner.
 TEST_F(Intake, APunchStoresTheRunnersCurrentCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}, {"Start2", RaceTime("30")}});
     Store(12, 31, "25");

@@ -25,8 +25,8 @@ public:
     QStringList Do(const QString& step, const QStringList& arguments);
 
 private:
-    // The comment beside each step names its arguments, and after "returns" the texts added to
-    // seen_.
+    // The comment beside each step names its arguments. If the step adds texts to seen_, they are
+    // listed after the word "returns".
     using TArguments = const QStringList&;
 
     // Before the race: PCSteps.cpp

@@ -39,7 +39,8 @@ TEST(RaceDay, OlderPunchesDoNotCount) {
         // The race lasts longer than a day.
         {"10:00+", "14 09:00", "12 10:05", true},
         {"10:00+", "14 09:00", "11 10:05", false},
-        // A rehearsal, and its data on the race day.
+        // A rehearsal takes place two days before the race. Its punches count during the rehearsal,
+        // but not on the race day.
         {"10:00", "10 15:00", "10 14:30", true},
         {"10:00", "10 15:00", "09 14:30", false},
         {"10:00", "11 00:20", "10 23:50", true},

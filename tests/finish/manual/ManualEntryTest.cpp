@@ -548,7 +548,7 @@ protected:
         }
         return names;
     }
-    // Confirms the print dialog with two tickets per sheet and the PDF printer.
+    // Confirms the print dialog with the PDF printer. `rows` is the number of tickets per sheet.
     static void ConfirmSheet(const QString& button, int rows = 2) {
         InNextDialog([=](TZNForm* form) {
             auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);

@@ -1160,7 +1160,8 @@ TEST_F(FinishLogRules, ARunnerWhoGoesBackForAControlGetsALaterFinish) {
     EXPECT_EQ(Times(), "33 36 -");
 }
 
-// No times are taken, or the card is unknown.
+// Card 11 belongs to the runners of legs 1 and 3 of team 1, card 99 to nobody. The light beam takes
+// no times, so all rows come from punches.
 TEST_F(FinishLogRules, EachRunWithTheSameCardHasItsRow) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     for (const int chipNr : {11, 99}) {
@@ -1169,7 +1170,8 @@ TEST_F(FinishLogRules, EachRunWithTheSameCardHasItsRow) {
     EXPECT_EQ(Rows(), "- 1/1 @30, - 1/3 @90, - @30 !4, - @90 !4");
 }
 
-// The beam is used only for the last leg.
+// The runners of legs 1 and 3 share card 11. The light beam takes only the time of leg 3. Legs 1
+// and 2 already have finish times from elsewhere.
 TEST_F(FinishLogRules, ASharedCardsPunchGoesToTheRunnerWithoutAFinish) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Ziel2", 60 * Min}});

@@ -1,5 +1,5 @@
-// Shows all menus, panels and simple controls. The pictures, scaled by QT_SCALE_FACTOR, are for
-// visual checks.
+// Shows all menus, panels and simple controls, and saves pictures of them for visual checks. The
+// environment variable QT_SCALE_FACTOR enlarges the pictures.
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNColorButton.h"
 #include "framework/controls/ZNFensterMenuItem.h"

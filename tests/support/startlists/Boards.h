@@ -1,4 +1,6 @@
-// A competition for tests of start windows and rules, and functions that read a board.
+// Base classes for tests of start lists. StartTest has a competition. BoardTest also opens a window
+// with a board: a table that has a column for each start time and shows in it the classes that
+// start then.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -26,8 +26,9 @@ const TLeftOut leftOut = {
     "Indexes.DuplicateKeysStopTheBuildUnlessSomebodyAgrees", "Reading.Blocks",
     // Left out, because these tests copy a table into a folder, which a client can't name.
     "CopyTest.CopyGoesToMemoryAndBack", "CopyTest.EncryptedTableStaysSo",
-    // Left out, because triggers run in the server, and every filter of a client is evaluated for
-    // each record.
+    // Left out, because these tests expect what a client doesn't have. A client can't suppress
+    // triggers, since they run on the server. If an error handler there aborts a write, the client
+    // gets no EAbort. A client's filters are called for every record.
     "WithEvents.HandlerDecidesAboutFailedWrites", "WithEvents.TriggersAndLocksComeInOrder",
     "Filters.AreCombinedAndCanBeDroppedOneByOne"};
 
