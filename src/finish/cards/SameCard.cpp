@@ -99,8 +99,7 @@ int LastPunchTime(const TChipSatz& card) {
 bool MayHaveBeenCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = ControlAndFinishPunches(later);
-        return !punches.empty() &&
-               Begin(punches) > earlier.GetZeitByWeekday(earlier.ZielStempel);
+        return !punches.empty() && Begin(punches) > earlier.GetZeitByWeekday(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }

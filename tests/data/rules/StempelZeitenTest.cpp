@@ -176,9 +176,9 @@ TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLog) {
 TEST_F(StempelZeiten, OfExtraRunnersAreKeptIfTheClassIsMissing) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("Teiln", Altdorf, {{"KatNr", 99}});
-    const int xtra = Wk.Add(
-        "TeilnSt",
-        {{"StIdNr", Altdorf}, {"LNr", 101}, {"Xtra", true}, {"Ziel", 31 * Zeit::Minute}});
+    const int xtra =
+        Wk.Add("TeilnSt",
+               {{"StIdNr", Altdorf}, {"LNr", 101}, {"Xtra", true}, {"Ziel", 31 * Zeit::Minute}});
     Cards[xtra] = {33 * Zeit::Minute};
     EXPECT_FALSE(Check());
 }

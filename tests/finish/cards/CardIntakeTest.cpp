@@ -444,9 +444,10 @@ TEST_F(Uncleared, ACreditedControlStaysCreditedAfterAnotherReadout) {
 }
 
 TEST_F(Uncleared, ASlowPCIsReportedAndItsCardsCountWhenReadAgain) {
-    EXPECT_EQ(WarningsAfterFiveReadings("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
-              "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
-              "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
+    EXPECT_EQ(
+        WarningsAfterFiveReadings("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
+        "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
+        "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
     ReadDay(otherFork + "9:22");
     EXPECT_EQ(Legs(A, 1), "-");
@@ -491,9 +492,10 @@ TEST_F(Uncleared, TheRaceIsNotOverBeforeAChasingStart) {
 TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     ReadDay("21 Sun check=9:28 read=10:30");
     EXPECT_EQ(Legs(B, 1), "-/3");
-    EXPECT_EQ(WarningsAfterFiveReadings("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
-              "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
-              "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
+    EXPECT_EQ(
+        WarningsAfterFiveReadings("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
+        "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
+        "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
 
