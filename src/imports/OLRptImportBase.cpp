@@ -425,10 +425,6 @@ QString TOLRptImportBaseForm::GetFehlerTitel() const {
     return "Fehlerhafte Zeilen (nicht importiert)";
 }
 
-QString TOLRptImportBaseForm::XMLTempFileFolder() {
-    return AppCfg().GetAppSettingsSubVerz("Cfg");
-}
-
 std::unique_ptr<TXMLImport> TOLRptImportBaseForm::CreateXMLImport() {
     return std::make_unique<TXMLImport>(XMLTempFileFolder());
 }

@@ -127,7 +127,6 @@ protected:
     void WriteLastLinesFile(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
-    static QString XMLTempFileFolder();
     TImportLine ParseLine(const QString& line) const; // `line` is one of Zeilen
     struct TDataLines {
         int Count;

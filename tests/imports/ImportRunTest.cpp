@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/schema/FieldNames.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/EditNote.h"
 #include "imports/OLRptImportBase.h"

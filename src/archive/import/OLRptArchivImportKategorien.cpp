@@ -3,6 +3,7 @@
 #include "data/export/ArchivExport.h"
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
+#include "framework/config/QVAppCfg.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
 

@@ -6,6 +6,7 @@
 #include "data/schema/ArchivTables.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/clubs/ClubAdressen.h"
+#include "framework/config/QVAppCfg.h"
 #include "imports/NumberedRecords.h"
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"

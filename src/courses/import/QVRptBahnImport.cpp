@@ -5,6 +5,7 @@
 #include "courses/import/BahnImportV3.h"
 #include "courses/import/XMLCondes.h"
 #include "data/competition/QVWKDaten.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 
 TQVRptBahnImportForm::TQVRptBahnImportForm(QWidget* owner)

@@ -2,6 +2,7 @@
 
 #include "courses/import/XMLCourseDistribution.h"
 #include "courses/rules/PrintedMaps.h"
+#include "framework/config/QVAppCfg.h"
 
 TQVRptBahnVerteilungImportForm::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",

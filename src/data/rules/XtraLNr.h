@@ -1,4 +1,5 @@
-// The leg numbers of runners. The runner of leg 2 has the LNr 2, its extra runners have 201, 202 …
+// The leg numbers of runners. The regular runner of leg 2 has the LNr 2. The leg's extra runners
+// have 201, 202 …
 #pragma once
 
 #include <QString>

@@ -177,7 +177,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseCaseTest(const TKarteiExprToken* val
     if (!value) return ParseExpression1(options);
     TKarteiExprTokenPtr token = NewToken(etBINARY, eoEQ);
     token->TokenLiteral = "=";
-    token->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    token->SetBooleanType();
     token->LeftExpToken = CopyOperand(*value);
     token->RightExpToken = ParseExpression1(options);
     CheckHeight(*token, *token->LeftExpToken);

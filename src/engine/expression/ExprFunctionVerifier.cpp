@@ -108,7 +108,7 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         VerifyEachArgument(token, options);
         SetTypeFromArguments(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
-        return arguments[2]->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+        return arguments[2]->SetBooleanType();
     case eoMOD:
         VerifyEachArgument(token, options);
         CheckAndConvertOperands(eoMOD, *arguments[0], *arguments[1], options);

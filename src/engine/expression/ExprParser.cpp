@@ -25,10 +25,6 @@ constexpr std::size_t MaxCopiedTokens = 20000;
 
 const char* const TooDeep = "Expression is nested too deeply";
 
-void SetBooleanType(TKarteiExprToken& token) {
-    token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
-}
-
 std::size_t CountTokens(const TKarteiExprToken* token) {
     if (!token) return 0;
     std::size_t count =
@@ -116,7 +112,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression1(TKarteiParseOptions opti
     TKarteiExprTokenPtr tree = ParseExpression2(options);
     while (CheckTokenSymbol("OR")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoOR);
-        SetBooleanType(*token);
+        token->SetBooleanType();
         tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
                                           &TKarteiExprParser::ParseExpression2, options);
     }
@@ -127,7 +123,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression2(TKarteiParseOptions opti
     TKarteiExprTokenPtr tree = ParseExpression3(options);
     while (CheckTokenSymbol("AND")) {
         TKarteiExprTokenPtr token = NewToken(etBINARY, eoAND);
-        SetBooleanType(*token);
+        token->SetBooleanType();
         tree = ParseRestOfBinaryOperation(std::move(token), std::move(tree),
                                           &TKarteiExprParser::ParseExpression3, options);
     }
@@ -137,7 +133,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression2(TKarteiParseOptions opti
 TKarteiExprTokenPtr TKarteiExprParser::ParseExpression3(TKarteiParseOptions options) {
     if (!CheckTokenSymbol("NOT")) return ParseExpression4(options);
     TKarteiExprTokenPtr token = NewToken(etUNARY, eoNOT);
-    SetBooleanType(*token);
+    token->SetBooleanType();
     NextToken();
     token->LeftExpToken = ParseExpression4(options & ~pmAllowAllFields);
     CheckHeight(*token, *token->LeftExpToken);
@@ -150,7 +146,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression4(TKarteiParseOptions opti
                              &TKarteiExprParser::ParsePredicate}) {
         TKarteiExprTokenPtr token = (this->*parse)(left, options & ~pmAllowAllFields);
         if (!token) continue;
-        SetBooleanType(*token);
+        token->SetBooleanType();
         return token;
     }
     return left;
@@ -354,7 +350,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseConstantWord() {
     TKarteiExprTokenPtr token = NewConstant(dtUnknown, subNone, 0);
     token->IsNull = isNull;
     if (!isNull) {
-        SetBooleanType(*token);
+        token->SetBooleanType();
         token->Value.Put<std::uint16_t>(isTrue);
     }
     NextToken();

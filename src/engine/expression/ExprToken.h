@@ -126,6 +126,7 @@ public:
 
     // Sets the decimals to 0.
     void SetType(int dataType, int subType, std::int64_t dataSize);
+    void SetBooleanType() { SetType(dtBoolean, subNone, sizeof(std::uint16_t)); }
     void CopyTypeFrom(const TKarteiExprToken& source); // also its size and decimals
 
     TKarteiExprToken* GetArgumentExpToken(std::size_t index) const {

@@ -126,7 +126,7 @@ void AddAndToken(TKarteiExprTokenPtr& tree, TKarteiExprTokenPtr condition) {
     token->TokenLiteral = "AND";
     token->TokenType = etBINARY;
     token->TokenOperator = eoAND;
-    token->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    token->SetBooleanType();
     token->LeftExpToken = std::move(tree);
     token->RightExpToken = std::move(condition);
     tree = std::move(token);

@@ -20,10 +20,6 @@ constexpr int MaxScale = 4;
 
 const TKarteiTypeRule dateTimes{{dtDate, dtTime, dtTimestamp}, {subNone}};
 
-void SetBooleanType(TKarteiExprToken& token) {
-    token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
-}
-
 bool NeedsTrueComparison(const TKarteiExprToken& token) {
     static const TKarteiDataTypeSet types{dtBoolean, dtSmallInt, dtInteger, dtWord, dtLargeInt};
     static const TKarteiCodeSet<TKarteiExprOperator> functions{
@@ -81,7 +77,7 @@ void TKarteiExprVerifier::VerifyUnary(TKarteiExprToken& token, const TOptions& o
     const TKarteiExprToken& operand = *token.LeftExpToken;
     if (token.TokenOperator == eoNOT) {
         CheckTypes(operand, *LeftOperandRule(eoAND), options.AllowUnknownTypes);
-        SetBooleanType(token);
+        token.SetBooleanType();
     } else {
         CheckFamily(operand, tfNumeric, options.AllowUnknownTypes);
         token.CopyTypeFrom(operand);
@@ -126,7 +122,7 @@ void TKarteiExprVerifier::VerifyPredicate(TKarteiExprToken& token, const TOption
             CheckAndConvertOperands(eoEQ, *arguments[0], *arguments[i], options);
         }
     }
-    SetBooleanType(token);
+    token.SetBooleanType();
 }
 
 void TKarteiExprVerifier::VerifyColumn(TKarteiExprToken& token) const {
@@ -144,7 +140,7 @@ void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const
     comparison->Column = token->Column;
     comparison->SourceObject = token->SourceObject;
     comparison->UpperExpToken = token->UpperExpToken;
-    SetBooleanType(*comparison);
+    comparison->SetBooleanType();
 
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenLiteral = "TRUE";
@@ -152,7 +148,7 @@ void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const
     constant->Line = token->Line;
     constant->Column = token->Column;
     constant->UpperExpToken = comparison.get();
-    SetBooleanType(*constant);
+    constant->SetBooleanType();
     constant->Value.Put<std::uint16_t>(1);
 
     token->UpperExpToken = comparison.get();

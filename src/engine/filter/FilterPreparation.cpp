@@ -46,7 +46,7 @@ TKarteiExprTokenPtr TrueConstant() {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenLiteral = "TRUE";
     constant->TokenType = etCONST;
-    constant->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    constant->SetBooleanType();
     constant->Value.Put<std::uint16_t>(1);
     return constant;
 }
@@ -92,7 +92,7 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     node->TokenLiteral = literal;
     node->TokenType = type;
     node->TokenOperator = op;
-    node->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    node->SetBooleanType();
     node->LeftExpToken = std::move(left);
     node->RightExpToken = std::move(right);
     return node;

@@ -52,6 +52,10 @@ QString GetMLTranslatorIniName() {
     return CfgFile("MLTranslator.ini");
 }
 
+QString XMLTempFileFolder() {
+    return AppCfg().GetAppSettingsSubVerz("Cfg");
+}
+
 QString GetHelpDateiName(int language) {
     return ProgramFolder() + "Quarvelle" + QString::number(language - 1) + ".html";
 }

@@ -19,6 +19,7 @@ QString GetReportIniDateiName(const QString& code);
 // Inserts the suffix before ".ini", to name the settings file of a variant of the window.
 QString AddIniSuffix(const QString& fileName, const QString& suffix);
 QString GetMLTranslatorIniName();
+QString XMLTempFileFolder(); // for the temporary file of an XML reader
 QString GetHelpDateiName(int language);
 
 // `index` is 0 for a tab, 1 for ";", 2 for ",", 3 for a space, above 3 for `character`, and

@@ -24,8 +24,8 @@ QString LastOrProposedFile(const QWidget* report, const QString& title, const QS
 // Removes the competition's name from a proposed file name that is too long for e-mails.
 QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
-// Returns the numbered files of an earlier output, from `first` up to a gap in the numbers. So a
-// user's own "Liste_2024.pdf" isn't included.
+// Returns the numbered files of an earlier output, from `first` on. Ends at the first missing
+// number, so that a user's own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // Deletes the numbered files that an earlier, longer output has left. `first` is the first number
 // not used by the new output. Throws EFileError.

@@ -7,10 +7,6 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/files/Files.h"
 
-QString XMLTempFileFolder() {
-    return AppCfg().GetAppSettingsSubVerz("Cfg");
-}
-
 void ShowWrongReplyAbort(QWidget* owner) {
     ShowFehlerAbort(owner, "Fehlerhafte oder falsche XML-Datei");
 }

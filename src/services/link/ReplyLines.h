@@ -8,8 +8,6 @@
 class QWidget;
 class TXMLImport;
 
-QString XMLTempFileFolder(); // for the reader's temporary file
-
 // Converts the reply to import lines with `reader`. If the reply is unreadable or of the wrong
 // kind, shows a message and aborts.
 std::vector<TImportLine> ReadReplyLinesOrAbort(QWidget* owner, TXMLImport& reader,

@@ -1,5 +1,6 @@
 #include "services/olevents/OLolEventsCfg.h"
 
+#include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "services/link/ReplyLines.h"
 #include "services/olevents/olEventsWKDaten.h"

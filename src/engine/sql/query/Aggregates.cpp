@@ -18,7 +18,7 @@ TKarteiAggregates::TKarteiAggregates(const TKarteiQuerySources& sources,
         if (column.IsAggregate()) FAggregates.push_back(&column);
         if (column.Item.IsAggregateExpression) FExpressions.push_back(&column);
     }
-    FComparison.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    FComparison.SetBooleanType();
 }
 
 // Fields

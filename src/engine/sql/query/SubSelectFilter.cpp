@@ -30,7 +30,7 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     auto equality = std::make_unique<TKarteiExprToken>();
     equality->TokenType = etBINARY;
     equality->TokenOperator = eoEQ;
-    equality->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    equality->SetBooleanType();
     equality->LeftExpToken = NewColumnToken(FCursor.GetPhysicalFieldDefinition(fieldNum), fieldNum);
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);

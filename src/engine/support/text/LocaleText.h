@@ -26,7 +26,7 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
 // CompareStringsLocale().
 std::size_t MakeSortPrefix(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
-// Distinguishes letter case.
+// Compares two letters in the locale's order, and distinguishes upper and lower case.
 int CompareCharLocale(int locale, char a, char b);
 
 // Compares bytes, ignoring letter case but not accents. Not for sorting texts that users see.

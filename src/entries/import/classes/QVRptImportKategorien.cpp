@@ -7,6 +7,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"

@@ -9,6 +9,7 @@
 #include "data/schema/OLTables.h"
 #include "entries/import/clubs/ClubAdressen.h"
 #include "entries/rules/ClubDetails.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClub.h"

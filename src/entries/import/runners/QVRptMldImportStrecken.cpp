@@ -8,6 +8,7 @@
 #include "data/schema/QVTables.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
+#include "framework/config/QVAppCfg.h"
 
 // Fields 2 and 3 are bib number and entry id, as in a team's line.
 static constexpr int RunnerField = 4;
