@@ -133,13 +133,12 @@ bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
 }
 
 int TBahnImportCSV::ComputeTargetBahnNr(const TImportLine& line, bool isNew) {
-    const int former = isNew ? KeineBahn : AktBahnNr();
-    const auto takesNumber = [&] {
-        if (line.Int(bfBahnNr) < 1 || Handler.ImportAction == iaUpdate) return false;
-        return line.IsFromOwnExport() ||
-               (isNew && !DBs.BahnenDB.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
-    };
-    return takesNumber() ? line.Int(bfBahnNr) : isNew ? NextAutoBahnNr() : former;
+    const int fileBahnNr = line.Int(bfBahnNr);
+    const bool takesNumber =
+        fileBahnNr > 0 && Handler.ImportAction != iaUpdate &&
+        (line.IsFromOwnExport() || (isNew && !DBs.BahnenDB.Locate(Bahnen::BahnNr, fileBahnNr)));
+    if (takesNumber) return fileBahnNr;
+    return isNew ? NextAutoBahnNr() : AktBahnNr();
 }
 
 void TBahnImportCSV::RejectIfNrOrBezTaken(const TImportLine& line, int bahnNr, bool isNew) {
