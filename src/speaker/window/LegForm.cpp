@@ -59,7 +59,7 @@ void TLegForm::FreeObjects() {
 }
 
 // If the chosen class was renamed, it stays chosen.
-int TLegForm::FillKatList(const TRaceKats& kats) {
+void TLegForm::FillKatList(const TRaceKats& kats) {
     const QScopedValueRollback byProgram(Creating, true);
     const QVariant chosen = fld_AuswKat->currentData();
     fld_AuswKat->clear();
@@ -67,16 +67,15 @@ int TLegForm::FillKatList(const TRaceKats& kats) {
     const int index = chosen.isValid() ? fld_AuswKat->findData(chosen)
                                        : fld_AuswKat->findText(storedKat_, Qt::MatchFixedString);
     fld_AuswKat->setCurrentIndex(std::max(index, 0));
-    return std::max(index, 0);
 }
 
 void TLegForm::RefreshKatChoice() {
     SetNotstartAmEndeChoiceFromWK(*fld_NotstartAmEnde);
     const TRaceKats kats = Tables.ReadKats();
-    const int index = FillKatList(kats);
+    FillKatList(kats);
     if (kats.empty()) return;
     const QScopedValueRollback byProgram(Creating, true);
-    fld_AuswLNr->SetRange(1, kats[index].AnzL);
+    fld_AuswLNr->SetRange(1, kats[fld_AuswKat->currentIndex()].AnzL);
 }
 
 int TLegForm::ChosenKatNr() const {

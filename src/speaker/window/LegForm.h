@@ -41,7 +41,7 @@ protected:
 
 private:
     void FocusTypedStartNr();
-    int FillKatList(const TRaceKats& kats); // returns the index of the chosen class
+    void FillKatList(const TRaceKats& kats);
 
     const QString topic_;
     QString storedKat_; // from the settings, until the classes are known
