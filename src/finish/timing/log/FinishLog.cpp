@@ -528,14 +528,11 @@ TFinishLog::TOtherRacesSummary TFinishLog::OtherRacesSummary() const {
 
 // A row without a date belongs to the race of the next row with a date.
 void TFinishLog::DeleteTimesOfOtherRaces() {
-    std::vector<int> idNrsToDelete, sameRace;
-    for (const auto& [idNr, row] : rows_) {
-        sameRace.push_back(idNr);
-        if (!row.Lesezeit.isValid()) continue;
-        if (!IsOfRace(row)) {
-            idNrsToDelete.insert(idNrsToDelete.end(), sameRace.begin(), sameRace.end());
-        }
-        sameRace.clear();
+    std::vector<int> idNrsToDelete;
+    bool isOfRace = true;
+    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
+        if (row.Lesezeit.isValid()) isOfRace = IsOfRace(row);
+        if (!isOfRace) idNrsToDelete.push_back(idNr);
     }
     InTransaction([&] {
         for (const int idNr : idNrsToDelete) {
