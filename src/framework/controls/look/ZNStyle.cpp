@@ -101,7 +101,7 @@ public:
 
 void InstallZNStyle() {
     QApplication::setStyle(new TZNStyle);
-    QPalette colors = QApplication::style()->standardPalette();
+    QPalette colors(QColor(239, 239, 239)); // light, also if the desktop is dark
     colors.setColor(QPalette::Window, Qt::white);
     colors.setColor(QPalette::Highlight, GetButtonStateColor(csHot));
     colors.setColor(QPalette::HighlightedText, Qt::black);
