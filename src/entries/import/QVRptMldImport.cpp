@@ -468,22 +468,30 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
     }
 }
 
+// Names the runner before his team's line in the protocol: "Meier Anna, Chip-Nr. 501: ".
+static QString RunnerPrefix(const TRunnerFields& runner) {
+    QStringList parts{(runner.Name + ' ' + runner.Vorname).trimmed()};
+    if (runner.ChipNr > 0) parts += MLText("Chipnr") + ' ' + QString::number(*runner.ChipNr);
+    parts.removeAll(QString());
+    return parts.isEmpty() ? QString() : parts.join(", ") + ": ";
+}
+
 std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport, bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
     const auto listed = std::ssize(runners);
     if (lineOfLastImport) formerRunners = RunnersOf(*lineOfLastImport, FirstRunnerField());
     AddVacatedLegs(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
-    const auto isWritten = [&](const std::function<void()>& write) {
+    const auto isWritten = [&](const QString& runner, const std::function<void()>& write) {
         const QString reason = CatchRejection("Laeufer wurde nicht importiert", write);
         if (reason.isEmpty()) return true;
         Tables.Cancel();
         ++TeilnStCounts.Fehler;
-        WriteErrorLine(line.Raw(), reason);
+        WriteErrorLine(runner + line.Raw(), reason);
         return false;
     };
     std::optional<TRunnerWriter> writer;
-    isWritten([&] {
+    isWritten({}, [&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
         if (lineOfLastImport) writer->SetFormerRunners(formerRunners);
@@ -491,7 +499,8 @@ std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     });
     std::vector<int> rejected;
     for (int i = 0; i < std::ssize(runners); ++i) {
-        if (writer && isWritten([&] { ImportRunner(*writer, runners[i]); })) {
+        if (writer &&
+            isWritten(RunnerPrefix(runners[i]), [&] { ImportRunner(*writer, runners[i]); })) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else if (i < listed) {
             rejected.push_back(i);

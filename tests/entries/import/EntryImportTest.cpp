@@ -433,6 +433,50 @@ TEST_F(EntryImport, InvalidRunnersDoNotAffectOthers) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|4|0|5", "Laeufers|3|0|3", "Kategorien||5|1"}));
 }
 
+// If a line has two runners on a leg, the first one gets it. The protocol names the second one.
+TEST_F(EntryImport, ASecondRunnerOnTheSameLegIsReported) {
+    struct TCase {
+        QByteArray Runners;
+        QStringList Stored, Lost; // of leg 2 and its extra runner
+    };
+    const QByteArray abt = Runner("1", "", "Abt", "11"), baer = Runner("2", "", "Baer", "12");
+    const std::vector<TCase> cases{
+        {baer + Runner("2", "", "Cott", "13"), {"2|Baer|12", "201|N.N.|"}, {"Cott, Chipnr 13"}},
+        {baer + Runner("2", "", "", "13"), {"2|Baer|12", "201|N.N.|"}, {"Chipnr 13"}},
+        {Runner("2", "", "", "12") + Runner("2", "", "", "13"),
+         {"2|N.N.|12", "201|N.N.|"},
+         {"Chipnr 13"}},
+        {baer + Runner("2", "2", "Cott") + Runner("2", "2", "Dorn"),
+         {"2|Baer|12", "201|Cott|"},
+         {"Dorn"}},
+        // No data is lost.
+        {baer + baer + Runner("2", "", "N.N."), {"2|Baer|12", "201|N.N.|"}, {}},
+        {Runner("2", "", "") + baer, {"2|Baer|12", "201|N.N.|"}, {}},
+    };
+    for (const auto& [runners, stored, lost] : cases) {
+        for (const int action : {iaNeu, iaAddUpdate}) { // of a new team and of an existing one
+            Import(Lines(Line({{2, "1"}}, abt + runners)), action);
+            EXPECT_EQ(Records("TeilnSt", {"LNr", "Name", "ChipNr"}, "StLNr").mid(1), stored)
+                << runners.constData();
+            QStringList reported;
+            for (const QString& line : Protokoll()) {
+                if (line.endsWith("|Zwei Laeufer auf derselben Strecke"))
+                    reported += line.section(": ", 0, 0);
+            }
+            EXPECT_EQ(reported, lost) << runners.constData();
+        }
+    }
+
+    // The desk has corrected the leg. The same list doesn't undo this.
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 3}});
+    const QString file = Lines(Line({{21, "D21"}, {2, "1"}}, abt + baer + Runner("2", "", "Cott")));
+    Import(file, iaNeu);
+    WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[2].toInt(), {{"Name", "Cott"}});
+    Import(file, iaAddUpdate);
+    EXPECT_THAT(Records("TeilnSt", {"LNr", "Name"}, "StLNr"),
+                ElementsAre("1|Abt", "2|Baer", "3|Cott"));
+}
+
 TEST_F(EntryImport, ReadCardsAreRenumberedAndDuplicatesListed) {
     Import(Lines(Line({{2, "1"}}, Runner("1", "", "A", "11"))));
     for (const int tbNr : {1, 2}) WK.Add("Chip", {{"IdNr", 1}, {"TbNr", tbNr}, {"ChipNr", 11}});

@@ -471,6 +471,23 @@ TEST_F(ListAndDesk, ASubstituteEnteredAtTheDeskIsKept) {
     }
 }
 
+// By mistake, the list has Zoe on Petra's leg for some days.
+TEST_F(ListAndDesk, ASecondRunnerOnALegIsAddedWhenTheListIsCorrected) {
+    const QByteArray right = ListOf({{.Runners = Runners}});
+    const QByteArray wrong = QByteArray(right).replace("<Leg>3", "<Leg>2");
+    const QByteArray zoeFirst = ListOf({{.Runners = {Runners[0], Runners[2], Runners[1]}}});
+    const std::vector<std::pair<QByteArray, QString>> days{
+        {wrong, "Willi 501, Petra 502, N.N."},
+        {QByteArray(zoeFirst).replace("<Leg>3", "<Leg>2"), "Willi 501, Petra 502, N.N."},
+        {right, "Willi 501, Petra 502, Zoe 503"},
+        {QByteArray(wrong).replace("503", "777"), "Willi 501, Petra 502, Zoe 777"}};
+    for (const auto& [list, team] : days) {
+        ImportList(list, iaAddUpdate);
+        EXPECT_EQ(Team(), team);
+        EXPECT_EQ(Reasons().contains("Zwei Laeufer auf derselben Strecke"), team.endsWith("N.N."));
+    }
+}
+
 TEST_F(ListAndDesk, ARunnerMissingInTheListIsRemoved) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {Runners[0], Runners[1]}}});

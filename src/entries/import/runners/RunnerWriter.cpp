@@ -67,6 +67,16 @@ const char* TRunnerWriter::RejectionReason(const TRunnerFields& runner) const {
     return nullptr;
 }
 
+bool TRunnerWriter::IsSecondOnLeg(const TRunnerIdentity& runner) const {
+    const auto isEntered = [](const TRunnerIdentity& each) {
+        return !each.HasNoName() || each.ChipNr > 0;
+    };
+    const auto first = std::ranges::find_if(listedRunners_, [&](const TRunnerIdentity& listed) {
+        return listed.LNr == runner.LNr && isEntered(listed);
+    });
+    return isEntered(runner) && first != listedRunners_.end() && *first != runner;
+}
+
 // --- Who is who ---
 
 TRunnerWriter::TRunners TRunnerWriter::ReadStoredRunners() {
@@ -129,6 +139,8 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
+        // The first runner on the leg may have a card, but no name yet.
+        if (candidate.HasNoName() && candidate.ChipNr > 0 && IsSecondOnLeg(runner)) continue;
         // Extra runners don't change legs. So skips a record of another leg if its runner or the
         // new one is an extra runner.
         const bool isLeg = candidate.Leg() == runner.Leg();
@@ -165,7 +177,8 @@ void TRunnerWriter::ApplyListOrder() {
     TRunners current = before;
     for (const TRunnerIdentity& runner : listedRunners_) {
         const int place = Find(runner, current);
-        if (place == NotFound || current[place].Leg() == runner.Leg()) continue;
+        if (place == NotFound || current[place].Leg() == runner.Leg() || IsSecondOnLeg(runner))
+            continue;
         if (!teilnStDB_.FindKey({teamIdNr_, current[place].LNr})) continue;
         SwapLaeuferAndUnusedChips(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
                                   runner.LNr);
@@ -247,6 +260,12 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         news->XtraNr = SplitLNr(stored[place].LNr).XtraNr;
     } else if (const bool isLeg = teilnStDB_.FindKey({teamIdNr_, identity.LNr});
                isLeg || former != NotFound) {
+        // Also checks a first runner, since the second one may already be stored on the leg.
+        const auto isSecond = [&](const TRunnerIdentity& listed) {
+            return listed.LNr == identity.LNr && IsSecondOnLeg(listed);
+        };
+        if (former == NotFound && std::ranges::any_of(listedRunners_, isSecond))
+            Reject("Zwei Laeufer auf derselben Strecke");
         QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);

@@ -52,6 +52,9 @@ private:
     bool AllowsXtras(int leg) const;
     // Returns why the class has no place for the runner, or nullptr if it has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
+    // Returns whether the line has another runner on the same leg, before this one. If the team has
+    // a place for only one of them, the other one is rejected.
+    bool IsSecondOnLeg(const TRunnerIdentity& runner) const;
 
     void StoreRunnerOrReject(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isSameRunner);
