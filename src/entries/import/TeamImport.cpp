@@ -90,11 +90,16 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField) {
     std::vector<TRunnerFields> runners;
-    for (int field = firstField;; field += CSVColumnsPerRunner) {
-        TRunnerFields runner(line, field);
-        if (runner.IsMissing) return runners;
-        runners.push_back(std::move(runner));
+    // Lines with more runners than the file's head have no empty cells between them.
+    for (int i = 0; i < CSVRunnersPerTeam || i == std::ssize(runners); ++i) {
+        TRunnerFields runner(line, firstField + i * CSVColumnsPerRunner);
+        if (!runner.IsMissing) {
+            runners.push_back(std::move(runner));
+        } else if (!line.IsFromOwnExport()) {
+            break;
+        }
     }
+    return runners;
 }
 
 QString LastAndFirstName(const TDataSet& teilnStDB) {

@@ -56,7 +56,7 @@ struct TRunnerFields {
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
-    bool IsMissing = false; // the line contains no further runner
+    bool IsMissing = false; // no runner in these fields
     int Leg = -1;           // -1 if it can't be read
     int XtraNr = 0;         // 0 if he isn't an extra runner
     int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
@@ -70,6 +70,9 @@ struct TRunnerFields {
     bool HasOnlyChanges = false;      // only values that are new since the last list
 };
 
+// Returns the runners of a team's line. In a spreadsheet, the cells of one runner may be left empty
+// before those of the next, and notes may be behind the columns of all runners. Lines of other
+// programs end at the first missing runner.
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField);
 
 QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"

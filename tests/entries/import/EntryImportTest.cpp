@@ -314,6 +314,18 @@ TEST_F(EntryImport, ReadsCellsWithSeveralLinesAndIgnoresEmptyRows) {
                 ElementsAre("A|late;  \"maybe\"|x y", "C||", "5\" D||", "6\" E||"));
 }
 
+// The club doesn't know yet who runs the first leg. It has notes behind the cells of 20 runners.
+TEST_F(EntryImport, RunnersBehindEmptyCellsAreImported) {
+    const QByteArray empty(15, ';'), baer = Runner("2", "", "Baer", "12");
+    for (const QByteArray& runners :
+         {empty + baer, empty + empty + baer + empty.repeated(17) + Runner("1", "", "Zelt")}) {
+        Import(Lines(Line({}, runners)), iaNeu);
+        EXPECT_THAT(Records("TeilnSt", {"LNr", "Name", "ChipNr"}, "StLNr"),
+                    ElementsAre("1|N.N.|", "2|Baer|12", "201|N.N.|"));
+        EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|1|0|0", "Laeufers|1|0|0"}));
+    }
+}
+
 TEST_F(EntryImport, AsksBeforeAddingTeamsTwice) {
     const QString csv = Lines(Line({{16, "Bern"}, {4, "1"}}) + Line({{16, "Cham"}, {4, "1"}}));
     for (const QString& file : {XML(Entries3), csv}) {
