@@ -51,6 +51,8 @@ QString TVerluste::Text() const {
         {"1 Funkposten", "%1 Funkposten"},
         {"1 Laeufername", "%1 Laeufernamen"},
         {"1 Chipnummer", "%1 Chipnummern"},
+        {"1 Jahrgang", "%1 Jahrgaenge"},
+        {"1 anderes Feld (Id, Block, Extrafeld)", "%1 andere Felder (Id, Block, Extrafeld)"},
         {"1 Angabe \"AK\"", "%1 Angaben \"AK\""},
         {"Angaben von 1 Teilnehmer", "Angaben von %1 Teilnehmern"},
     }};

@@ -34,6 +34,8 @@ public:
         Funkposten,
         RunnerNames, // names that change while the runner's record stays
         ChipNrs,
+        YearsOfBirth,     // cleared ones
+        IdsAndExtras,     // cleared ids, start blocks and extra fields
         AKMarks,          // a team runs out of competition, or doesn't any more
         ArchivRunnerData, // data of archive runners whose records stay
         ArtCount

@@ -1,5 +1,6 @@
 #include "entries/import/Replaced.h"
 
+#include "data/competition/ExtraFelder.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/Runners.h"
@@ -10,16 +11,23 @@ TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
     TEnteredValues facts;
     const auto add = [&](TVerluste::TArt art, const QVariant& team, const QString& what,
                          const QVariant& value) {
-        const bool isAny = value.toInt() != 0 && value != Zeit::Keine;
-        if (isAny || art == TVerluste::AKMarks) {
-            facts.insert({art, QStringList{team.toString(), what, value.toString()}.join(' ')});
-        }
+        const bool isAny = !value.toString().isEmpty() && value != 0 && value != Zeit::Keine;
+        if (!isAny && art != TVerluste::AKMarks) return;
+        // A list may correct these values, or give their runners other legs. They are lost only if
+        // it clears them, so only counts those of each team.
+        const bool isCounted = art == TVerluste::YearsOfBirth || art == TVerluste::IdsAndExtras;
+        const QString text = isCounted ? QString() : value.toString();
+        QString fact = QStringList{team.toString(), what, text}.join(' ');
+        while (isCounted && facts.contains({art, fact})) fact += '+';
+        facts.insert({art, fact});
     };
     std::vector<std::pair<TVerluste::TArt, QString>> fields{
-        {TVerluste::StartNrs, Teiln::StartNr},    {TVerluste::Startgelder, Teiln::IstStartgeld},
-        {TVerluste::Kategorien, Teiln::KatNr},    {TVerluste::Vereine, Teiln::ClubNr},
-        {TVerluste::AKMarks, Teiln::AKKen},       {TVerluste::Ergebnisse, Teiln::GutZeit},
-        {TVerluste::Ergebnisse, Teiln::StrafZeit}};
+        {TVerluste::StartNrs, Teiln::StartNr},     {TVerluste::Startgelder, Teiln::IstStartgeld},
+        {TVerluste::Kategorien, Teiln::KatNr},     {TVerluste::Vereine, Teiln::ClubNr},
+        {TVerluste::AKMarks, Teiln::AKKen},        {TVerluste::Ergebnisse, Teiln::GutZeit},
+        {TVerluste::Ergebnisse, Teiln::StrafZeit}, {TVerluste::IdsAndExtras, Teiln::EntryIdNr},
+        {TVerluste::IdsAndExtras, Teiln::StBlock}};
+    for (const char* field : TeamExtraFields) fields.emplace_back(TVerluste::IdsAndExtras, field);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         for (const QString& field : {Teiln::Start(lNr), Teiln::Ziel(lNr), Teiln::NCKen(lNr)}) {
             fields.emplace_back(TVerluste::Ergebnisse, field);
@@ -41,6 +49,9 @@ TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
                           QString("%1 %2 ").arg(team.toInt()).arg(runner.Leg()) + runner.Key});
         }
         add(TVerluste::ChipNrs, team, {}, runner.ChipNr);
+        add(TVerluste::YearsOfBirth, team, {}, record[TeilnSt::Jgg]);
+        add(TVerluste::IdsAndExtras, team, TeilnSt::DBIdNr, runner.DBIdNr);
+        add(TVerluste::IdsAndExtras, team, TeilnSt::IOFIdNr, runner.IOFIdNr);
         if (runner.LNr == runner.Leg()) continue; // the team's record has the result
         for (const char* result : {TeilnSt::Start, TeilnSt::Ziel, TeilnSt::NCKen}) {
             add(TVerluste::Ergebnisse, team, QString::number(runner.LNr) + result, record[result]);

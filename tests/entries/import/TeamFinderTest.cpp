@@ -252,6 +252,28 @@ TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListDeletes) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("", "12", "13", "14"));
 }
 
+// A club has typed the list. Its columns are missing behind the class, or empty.
+TEST_F(TeamFinding, TheQuestionNamesAllDataThatAnOwnListClears) {
+    WK.Set("Teiln", 1, {{"StartNr", 11}, {"Text1", "Zelt"}});
+    for (const int runner : {1, 2}) WK.Set("TeilnSt", runner, {{"Jgg", 1987}, {"DBIdNr", "A7"}});
+    const QByteArray team = ";1;;;;;;;;;;;;Altdorf;;;;;H21";
+    const QByteArray runners = QByteArray(12, ';') + "1;;Abt;Ann" + QByteArray(12, ';') +
+                               "2;;Baer;Bea" + QByteArray(10, ';');
+    const auto questionFor = [&](const QByteArray& line) {
+        Run<TQVRptMldImportForm>(Settings(2010015, CSV("QV0001_V12;\n" + line), "QV0001_V12"));
+        return ShownBoxes().last().toStdString();
+    };
+    EXPECT_THAT(questionFor(";11;1" + team), testing::Not(testing::HasSubstr("leert")));
+    EXPECT_THAT(questionFor(";11;" + team + runners),
+                testing::HasSubstr("leert: 2 Jahrgaenge, 4 andere Felder"));
+
+    // Runners who change their legs keep these data.
+    WK.Set("TeilnSt", 1, {{"Jgg", 1987}});
+    const QByteArray swapped = QByteArray(12, ';') + "2;;Abt;Ann;1987" + QByteArray(11, ';') +
+                               "1;;Baer;Bea" + QByteArray(10, ';');
+    EXPECT_THAT(questionFor(";11;" + team + swapped), testing::HasSubstr("leert: 2 Laeufernamen."));
+}
+
 // The question is repeated only if another PC has changed data that the import would replace.
 TEST_F(TeamFinding, TheQuestionIsRepeatedIfDataToBeReplacedHaveChanged) {
     const auto ask = [this](const std::function<void()>& meanwhile) {
