@@ -67,7 +67,7 @@ TEST_F(EntryWindow, ViewsCanBeSelectedWithKeys) {
 
 TEST_F(EntryWindow, TheNextViewCanBeSelectedFromTheRunners) {
     Open();
-    Press(window, "F8", "Ctrl+Tab", "Ctrl+Tab", "Ins", "Tab", "H45", "Enter", "Esc", "Ctrl+Tab");
+    Press(window, "F8", "Ctrl+Tab", "Ctrl+Tab", "Ins", "Tab", "H45", "Enter", "Ctrl+Tab");
     EXPECT_EQ(window->View(), TQVMldTeilnehmerForm::vwTeiln);
     EXPECT_EQ(Stored("Kat", "KatKurz"), "H21, D21, H45");
 }

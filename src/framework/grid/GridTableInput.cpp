@@ -124,13 +124,14 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
+    const QPoint placeInRow = e->position().toPoint() - RowRect(hit.Row).topLeft();
     if (!TryFocusClickedCell(hit.Row, hit.Column)) return;
     AbortIfClickedRecordChanged();
     if (e->button() != Qt::LeftButton) return;
     // Uses the focused row, because the click may have saved a record and moved the rows.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
-    const QPoint place = e->position().toPoint();
+    const QPoint place = placeInRow + RowRect(view_.FocusedRow()).topLeft();
     if (!view_.editing_->HandleClickOrSpace(&place)) view_.ShowEditor();
 }
 

@@ -193,6 +193,7 @@ public:
     void FocusNone();
     // Focuses a cell as a click does. If the cell can't have the focus, only the row changes.
     void FocusCell(int row, TZNGridColumn* column);
+    bool IsMovingFocus() const { return target_.has_value(); } // to another row
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // nullptr: no column
     // Returns whether the focused record isn't what the user last saw: another record has taken its

@@ -146,7 +146,9 @@ bool TBaseWorkForm::HasUnsavedInput() const {
 bool TBaseWorkForm::CheckGeaendert() {
     if (!Geaendert()) return true;
     if (IsOnEmptyNewRecord()) {
+        const bool isMoving = WorkGrid->ActiveView()->IsMovingFocus();
         LeaveNewRecordIfEmpty();
+        SetGridTypingBlocked(!isMoving); // another row has the focus now
         if (!IsOnNewRecord()) return true;
     }
     try {

@@ -133,6 +133,22 @@ TEST_F(Morning, TickingPaidShowsTheSumToCollect) {
     EXPECT_EQ(Stored("Teiln", "Bezahlt"), "False, True, True");
 }
 
+// The list is longer than the window, so the rows move when the runners are shown again.
+TEST_F(Morning, ATeamIsTickedAsPaidWhileAnEmptyNewRowIsOpen) {
+    for (int i = 0; i < 40; ++i) AddTeam(36, false);
+    Open();
+    for (const int above : {1, 9}) {
+        SCOPED_TRACE(above);
+        Press(window, "Ins");
+        Settle();
+        const TGridRecord row = View().RecordAt(View().FocusedRow() - above);
+        const int team = View().Value(row, "IdNr").toInt();
+        ClickAt(&View(), View().CellRect(row, View().Column("Bezahlt")).center());
+        EXPECT_EQ(wk.Value("Teiln", team, "Bezahlt"), true);
+    }
+    EXPECT_EQ(Stored("Teiln", "Bezahlt").count("True"), 2);
+}
+
 // The class's fee was typed too late. Teams that have paid or agreed on a fee keep theirs.
 TEST_F(Morning, ANewFeeOfAClassCanApplyToItsTeams) {
     // The last team entered late. Its fee of 46 contains a surcharge of 10, which must stay.

@@ -40,6 +40,13 @@ protected:
         QWidget* at = view->childAt(place);
         ClickAt(at, at->mapFrom(view, place));
     }
+    void ClickHeader(const QString& column) {
+        TZNGridView* view = window->tvWorkGridDB;
+        const QRect cell = view->CellRect(view->RecordAt(0), view->Column(column));
+        const QPoint place(cell.center().x(), cell.top() - 10);
+        QWidget* head = view->childAt(place);
+        ClickAt(head, head->mapFrom(view, place));
+    }
     int Focused() const { return window->tvWorkGridDB->FocusedValue("IdNr").toInt(); }
 
     // Opens the table as another PC.
@@ -193,11 +200,26 @@ TEST_F(WorkRecords, ANewRowInWhichNothingWasTypedIsLeftWithoutAQuestion) {
     EXPECT_TRUE(window->close());
 }
 
+// The user would go on typing, and change the record that gets the focus.
+TEST_F(WorkRecords, InputAfterAClickBesideAnEmptyNewRowIsDiscarded) {
+    Open();
+    const QString before = Stored("Teiln");
+    for (const bool onHeader : {false, true}) {
+        SCOPED_TRACE(onHeader);
+        Press(window, "Ins", "Tab");
+        onHeader ? ClickHeader("Kat") : Click(window->miSuchen);
+        EXPECT_EQ(window->WorkDB.State(), dsBrowse);
+        Press(window, "Bern", "Enter");
+        EXPECT_EQ(Stored("Teiln"), before);
+    }
+}
+
 TEST_F(WorkRecords, DownInTheLastRowBeginsANewRecord) {
     Open();
     Press(window, "Ctrl+End", "Down");
     EXPECT_EQ(window->WorkDB.State(), dsInsert);
-    Press(window, "Esc");
+    Press(window, "Down", "4", "Tab", "Cham", "Enter", "Esc"); // stays in the empty row
+    EXPECT_EQ(Stored("Teiln").section(", ", 3), "4 Cham H21 360000001");
     window->miInsert->hide(); // new records are disabled
     Press(window, "Down", "Ins");
     EXPECT_EQ(window->WorkDB.State(), dsBrowse);
@@ -215,13 +237,7 @@ TEST_F(WorkRecords, ChangedRecordCanOnlyBeLeftBySaveOrCancel) {
         {"closing", [this] { EXPECT_FALSE(window->close()); }},
         {"code", [this] { EXPECT_THROW(window->WorkDB.First(), EAbort); }},
         {"refresh", [this] { EXPECT_THROW(window->WorkDB.Refresh(), EAbort); }},
-        {"sorting",
-         [this] {
-             TZNGridView* view = window->tvWorkGridDB;
-             const QRect cell = view->CellRect(view->RecordAt(0), view->Column("Kat"));
-             QWidget* head = view->childAt(cell.center().x(), cell.top() - 10);
-             ClickAt(head, head->mapFrom(view, QPoint(cell.center().x(), cell.top() - 10)));
-         }},
+        {"sorting", [this] { ClickHeader("Kat"); }},
     };
     for (const auto& [way, go] : ways) {
         SCOPED_TRACE(way);
