@@ -2,6 +2,7 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
+#include "finish/lists/QVRptZielReportsProtokoll.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -202,6 +203,23 @@ TEST_F(Zeitnahme, OtherWindowsShowThatTheSpaceBarTakesNoTimeThere) {
     EXPECT_TRUE(isTold("Space"));
     EXPECT_FALSE(box->isChecked());
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 0);
+}
+
+// The class would be missing from the next list.
+TEST_F(Zeitnahme, SpaceBarUnselectsNothingInReports) {
+    Open<TQVZielZeitnahmePCUhrForm>();
+    const TFormPtr list(CreateForm<TQVRptZielReportsProtokollForm>(&Main));
+    list->show();
+    SendMsg(list.get(), TAfterVisibleMsg());
+    const int selected = list->tvReportAuswahl->SelectedCount();
+    for (QWidget* control : {list->focusWidget(), list->tvReportAuswahl->focusProxy()}) {
+        const int beeps = BeepCount();
+        control->setFocus();
+        Press(list.get(), "Space");
+        EXPECT_EQ(BeepCount(), beeps + 1);
+        EXPECT_EQ(list->tvReportAuswahl->SelectedCount(), selected);
+        EXPECT_FALSE(QApplication::activePopupWidget());
+    }
 }
 
 TEST_F(Zeitnahme, ChangesOfOtherPCsAreShownAutomatically) {

@@ -10,10 +10,11 @@
 #include "platform/system/System.h"
 
 static bool TogglesWithSpaceBar(QWidget* control) {
-    if (qobject_cast<QCheckBox*>(control)) return true;
+    if (qobject_cast<QCheckBox*>(control) || qobject_cast<QComboBox*>(control)) return true;
     for (; control; control = control->parentWidget()) {
         const auto* const view = dynamic_cast<TZNGridView*>(control);
         if (!view) continue;
+        if (view->Options.MultiSelect) return true; // selects or unselects the row
         const TZNGridColumn* const column = view->FocusedColumn();
         const TGridRecord record = view->FocusedRecord();
         return column && record != TGridRecord::None &&
@@ -47,10 +48,11 @@ private:
         if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
-        const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
+        const bool isToggled = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
         // The space bar calls ShowNoTime() in three cases: in an edit whose text is unchanged, on a
-        // check mark, and if no control has used the key. In the last case, `receiver` is the form.
-        if (edit ? edit->isModified() : receiver != form && !isTick) return false;
+        // control that it would toggle, and if no control has used the key. In the last case,
+        // `receiver` is the form.
+        if (edit ? edit->isModified() : receiver != form && !isToggled) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
         return !edit || edit->cursorPosition() == 0 || edit->hasSelectedText();
