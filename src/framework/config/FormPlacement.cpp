@@ -10,7 +10,8 @@
 
 namespace {
 
-const int Margin = 10; // from the edge of the screen
+const int Margin = 10;   // from the edge of the screen
+const int Overhang = 50; // by which people let windows hang over the sides of the screen
 const char AsidePlace[] = "AsidePlace";
 
 enum TWindowState { wsNormal, wsMinimized, wsMaximized };
@@ -99,7 +100,8 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->resize(horizontal.Size, vertical.Size);
     form->move(horizontal.Start, vertical.Start);
     FitOntoScreen(form);
-    return !form->isWindow() || IsFullyVisible(stored);
+    // Not at the bottom: a window that was moved up could cover the main menu.
+    return !form->isWindow() || IsFullyVisible(stored.adjusted(Overhang, 0, -Overhang, 0));
 }
 
 void MoveFormWithoutSaving(QWidget* form, const QRect& place) {

@@ -68,11 +68,12 @@ TEST_F(FormPlacementTest, WindowsStayVisible) {
     }
 }
 
-TEST_F(FormPlacementTest, ReturnsWhetherThePositionHadToChange) {
+TEST_F(FormPlacementTest, ReturnsWhetherThePositionWasUsable) {
     QWidget form;
     form.setObjectName("Form");
-    for (const auto& [stored, fits] :
-         {std::pair(QRect(20, 400, 900, 300), true), {QRect(20, 400, 900, 700), false}}) {
+    for (const auto& [stored, fits] : {std::pair(QRect(20, 400, 900, 300), true),
+                                       {QRect(486, 400, 900, 300), true}, // 20 pixels over the edge
+                                       {QRect(20, 400, 900, 388), false}}) {
         ReplaceFile(name, Section(stored));
         EXPECT_EQ(ReadFormPlacement(&form, name), fits);
     }
