@@ -291,6 +291,14 @@ TEST_F(LaeuferFenster, ButtonsMoveRunners) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
 }
 
+TEST_F(LaeuferFenster, TwoQuickClicksMoveARunnerTwoLegs) {
+    AddStaffel();
+    wk.Set("TeilnSt", 1, {{"Name", "Huber"}});
+    Open();
+    DoubleClick(Control("btn_MoveDown"));
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Huber");
+}
+
 TEST_F(LaeuferFenster, ChangedCardNumbersAfterAMoveAreReported) {
     AddStaffel();
     for (const int runner : {1, 2}) {

@@ -69,6 +69,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
                              [this] { btn_MoveClick(-1); });
     btn_MoveDown = AddMenuItem(mnTeilnSt, "btn_MoveDown", {}, "Laeufer nach unten", {buttons, 13},
                                [this] { btn_MoveClick(1); });
+    btn_MoveUp->CountsQuickClicks = btn_MoveDown->CountsQuickClicks = true;
     btn_XtraInsert = AddMenuItem(mnTeilnSt, "btn_XtraInsert", {}, "Xtra-Laeufer einfuegen",
                                  {buttons, 1}, [this] { btn_XtraInsertClick(); });
     btn_XtraDelete = AddMenuItem(mnTeilnSt, "btn_XtraDelete", {}, "Xtra-Laeufer loeschen",
