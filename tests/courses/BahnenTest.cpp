@@ -343,6 +343,7 @@ TEST_F(PostenDialog, ControlsAreDragged) {
         EXPECT_EQ(drag(CellPlace(alle, 4), below), "33 35 34 31 35");
         EXPECT_EQ(drag(CellPlace(alle, 0), CellPlace(alle, 2)), "33 35 34 31 35");
         ClickCell(bahn, 1, "CodeNr");
+        Press(&dialog, "33"); // only to find a row: OK must not add it
         ClickAt(&alle, alle.mapFromGlobal(CellPlace(alle, 1)), Qt::LeftButton, 2);
         Click(dialog.btn_OK);
     });

@@ -161,6 +161,7 @@ void TOLBahnPostenForm::MoveInsertMarkerTo(int insertIndex) {
 
 // Rejects a control next to itself, in case the user presses Enter twice.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
+    isCodeTyped_ = false; // OK must not add a code that was only typed to find a row
     const bool isRepeated = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
     if (isRepeated || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
     posten_.insert(place, codeNr);
