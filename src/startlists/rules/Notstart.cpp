@@ -132,7 +132,9 @@ bool TNotstartFixer::WouldChangeResults(int stIdNr, int lNr, bool isFixed) {
     const TRaceLegs legs = ReadLegsOfTeam(teams_, kats_);
     const int start = isFixed ? Zeit::Notstart : StartWithoutNotstart(lNr);
     const TRaceLegs changed = legs.WithStart(ReadKatOfTeam(teams_, kats_), lNr, start);
-    return legs.HasAnyZiel() && changed[lNr].Start != legs[lNr].Start;
+    const TRaceLeg& leg = legs[lNr];
+    const bool isOpen = leg.Start >= Zeit::Keine && leg.Ziel >= Zeit::Keine;
+    return legs.HasAnyZiel() && !isOpen && changed[lNr].Start != leg.Start;
 }
 
 int TNotstartFixer::StartWithoutNotstart(int lNr) {

@@ -57,7 +57,7 @@ public:
     // or has no start while the team has no total time.
     void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
     // Returns whether StoreFixedToNotstart() would change a start although the team has finish
-    // times.
+    // times. Returns false for a runner who has neither a start nor a finish.
     bool WouldChangeResults(int stIdNr, int lNr, bool isFixed);
 
 private:

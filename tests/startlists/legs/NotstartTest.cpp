@@ -244,6 +244,18 @@ TEST_F(Notstart, RunnersCanBeFixedAndReleased) {
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
 }
 
+TEST_F(Notstart, WaitingRunnersAreFixedWithoutAQuestionUnlessTheyHaveAFinish) {
+    AddRunners(R"(H21 AnzL=3 NotStartZ13=90
+                      A 30 - -  StartNr=1 ClubNr=1
+                      B 30 - 99 StartNr=2 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    Click(window->btn_SetNotStart);
+    AnswerNextBox("Nein");
+    DoubleClickRunner(1);
+    EXPECT_THAT(Runners(), ElementsAre("A3||11:30:00|fest", "B3||Wartet"));
+}
+
 // A double click changes the start, but is often accidental.
 TEST_F(Notstart, ChangingAStartInATeamWithFinishTimesNeedsAnAnswer) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
