@@ -28,6 +28,8 @@ void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
     CloseClubPanel();
     CloseAdressPanel();
     const TView former = std::exchange(formerView_, View());
+    // Another PC may have added clubs or payments.
+    if (View() != vwTeiln) TBaseWorkForm::RefreshData();
     if (former == vwTeiln && View() != vwTeiln) LocateClubOrKatOfTeam();
     HandleViewChange();
     bezahlt_.reset();

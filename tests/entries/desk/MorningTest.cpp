@@ -166,6 +166,18 @@ TEST_F(Morning, ANewFeeOfAClassCanApplyToItsTeams) {
     }
 }
 
+TEST_F(Morning, TheTabOfClubsShowsWhatAnotherPCHasEntered) {
+    const int paying = AddClub("Altdorf");
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    const int clubs = wk.Count("Club");
+    wk.Set("Club", paying, {{"SG1", 20.0}});
+    AddClub("Neudorf");
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    EXPECT_EQ(View().Value(View().FindRecord("ClubNr", paying), "SG1"), 20);
+    EXPECT_EQ(View().RowCount(), clubs + 1);
+}
+
 TEST_F(Morning, ClubShowsThePaymentsOfItsTeams) {
     wk.Set("TeilnSt", 2 * AddTeam(36, true), {{"MietChip", true}});
     wk.Set("Club", 2, {{"SG1", 20.0}});
