@@ -38,6 +38,11 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
     return {};
 }
 
+void TQVMldTeilnehmerForm::ShowTeamBezahltHint() {
+    ShowDefaultHint();
+    if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) WriteHint(paid);
+}
+
 // Adds up all clubs' payments at once, since the view asks for each row that it draws.
 double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
     if (!bezahlt_) {

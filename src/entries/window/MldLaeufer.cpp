@@ -285,8 +285,7 @@ void TQVMldTeilnehmerForm::RefreshDetailsAndPostMaster() {
     TBaseWorkForm::RefreshDetailsAndPostMaster();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
     if (PostPressed) return;             // the team is saved next, and writes the hint
-    ShowDefaultHint();
-    if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) WriteHint(paid);
+    ShowTeamBezahltHint();
 }
 
 // --- Focus ---

@@ -83,6 +83,7 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     if (!ConfirmDeleteXtra(check, TeilnStDB, ChipDB)) return;
     ChangeLaeuferAndFocus(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
+    ShowTeamBezahltHint();
 }
 
 // --- Vacant places ---

@@ -277,6 +277,7 @@ protected:
     TCents ComputeTeamBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
+    void ShowTeamBezahltHint(); // or the usual hint if the team's paid amount is the same
     // What the focused team had paid before the user's first edit. Saving doesn't update this
     // amount, so the hint after each save shows the whole difference.
     TCents teamBezahlt_ = 0;

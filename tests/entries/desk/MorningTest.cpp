@@ -92,6 +92,14 @@ TEST_F(Morning, ChangesAtTheDeskUpdateFeesAndPayments) {
              Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
          },
          "52 52", "52,00 €, vorher 40,00 €: 12,00 € kassieren"},
+        {"deletes his extra runner", 40, true,
+         [&] {
+             toD21();
+             Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
+             AnswerNextBox("Ja");
+             Click(FindPart<TZNGraphicButton>(window, "btn_XtraDelete"));
+         },
+         "44 44", "44,00 €, vorher 40,00 €: 4,00 € kassieren"},
     };
     Open();
     for (const auto& [name, fee, isPaid, does, account, told] : customers) {
@@ -104,7 +112,7 @@ TEST_F(Morning, ChangesAtTheDeskUpdateFeesAndPayments) {
         EXPECT_EQ(Account(wk.Value("Teiln", team, "ClubNr").toInt()), account);
         EXPECT_EQ(window->stf_Hint->Caption().section("Bezahlt: ", 1), told);
     }
-    EXPECT_TRUE(ShownBoxes().isEmpty());
+    EXPECT_EQ(ShownBoxes().size(), 1); // only the question before the extra runner is deleted
 }
 
 TEST_F(Morning, ALateTeamInAVacantPlacePaysTheSurcharge) {
