@@ -105,6 +105,7 @@ void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TD
 
 void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& command) {
     const QScopedValueRollback drawing(isDrawing_, true);
+    WriteHint({}); // may name the numbers of an earlier drag
     std::vector<TVakantChange> changes;
     Guarded([&] {
         try {
@@ -253,10 +254,17 @@ void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
         CreateDraw().CountRenumberVerluste(changes),
         [&](TStartNrDraw& draw) { draw.RenumberOrDeleteTeamsIfUnchanged(changes); },
         AlsoRenumberedTeams(changes));
+    QStringList numbers;
     RunDraw([&](TStartNrDraw& draw) {
         if (!draw.RenumberOrDeleteTeamsIfUnchanged(changes))
-            SystemBeep(); // the rebuilt rows show what has changed
+            return SystemBeep(); // the rebuilt rows show what has changed
+        for (const TNewStartNr& change : changes) {
+            if (change.Before && change.After > 0)
+                numbers += QString("%1 -> %2").arg(*change.Before).arg(change.After);
+        }
     });
+    // Names the numbers, because a short drag can look like a click.
+    if (!numbers.isEmpty()) WriteHint(MLText("Neue Startnummern:") + ' ' + numbers.join(", "));
     tvKat->SetTopRow(topRow);
     tvKat->FocusRecord(tvKat->FindRecord(Teiln::IdNr, changes.front().IdNr));
 }

@@ -209,7 +209,13 @@ TEST_F(DrawWindow, TeamsCanBeDraggedToOtherNumbers) {
     EXPECT_EQ(ground(), QColor(Qt::white));
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 2));
     EXPECT_EQ(Numbers(D21), "3 1 2 4");
+    EXPECT_EQ(window->stf_Hint->Caption(), "Neue Startnummern: 1 -> 3, 3 -> 2, 2 -> 1");
     EXPECT_EQ(view.FocusedRow(), 2);
+
+    wk.Set(Teiln::Table, teams[3], {{Teiln::StartNr, 9}}); // by another PC
+    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 3));
+    EXPECT_EQ(Numbers(D21), "3 1 2 9");
+    EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
 TEST_F(DrawWindow, OnRaceDayTeamsThatLoseTheirNumberAreNamed) {
