@@ -370,7 +370,7 @@ TEST_F(Zeitnahme, ANumberTypedAfterATimeWasTakenGetsThatTime) {
         EXPECT_EQ(isFor(), "Eingabe: fuer " + Grid({"Zeit"}).split(", ")[row]);
         Press(Window, QString::number(row), "Enter");
     }
-    EXPECT_EQ(isFor(), "Eingabe: fuer die naechste Zeit");
+    EXPECT_EQ(isFor(), "<Leertaste> fuer die naechste Zeit");
     TypeIn(Window->fld_LNr, "2", "Enter");
     Press(Window, "1", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3, 1, 2");
@@ -476,7 +476,7 @@ TEST_F(Zeitnahme, ANewNumberIsNotAssignedToAnOldTime) {
     Press(Window, "Space");
     Wk.Set("FinishLog", 1, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-16)}});
     ASSERT_TRUE(Eventually([this] {
-        return Window->fld_TimeOfEnter->Caption() == "Eingabe: fuer die naechste Zeit";
+        return Window->fld_TimeOfEnter->Caption() == "<Leertaste> fuer die naechste Zeit";
     }));
     const int beeps = BeepCount();
     Press(Window, "1", "Enter");

@@ -113,6 +113,8 @@ protected:
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runnerOrNext = {});
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
+    // Shown beside the bib number field while no time waits for its number.
+    const char* NextTimeText = "Eingabe: fuer die naechste Zeit";
     // Cuts the result to the time format of the window or the competition, whichever is finer.
     int ToWKZeit(const QDateTime& moment) const;
     // Returns and shows TFinishLog::PCClockAhead(). In the emergency mode, keeps the former value,

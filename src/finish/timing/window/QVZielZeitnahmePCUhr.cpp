@@ -74,6 +74,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     setWindowTitle("Zeitnahme (PC-Uhr)");
     lbl_ClockWarning->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie "
                                  "die Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
+    NextTimeText = "<Leertaste> fuer die naechste Zeit";
     fld_LNr->SetValue(1); // without a leg, the first numbers would be refused
     fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
     fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");

@@ -97,7 +97,7 @@ void TQVZielZeitnahmeBaseForm::ShowTimeForNextStartNr() {
     const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
                          : open                     ? ZeitText(open->Zeit)
                                                     : QString();
-    fld_TimeOfEnter->SetCaption(zeit.isEmpty() ? MLText("Eingabe: fuer die naechste Zeit")
+    fld_TimeOfEnter->SetCaption(zeit.isEmpty() ? MLText(NextTimeText)
                                                : MLText("Eingabe: fuer") + ' ' + zeit);
     fld_TimeOfEnter->SetFill(zeit.isEmpty() ? QColor(Qt::white) : ZeitnahmeColor::Warning);
 }
