@@ -1,5 +1,6 @@
 #include "tables/engine/WriteFreeze.h"
 
+#include "engine/files/SysFiles.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/support/ScopeGuard.h"
 #include "tables/dataset/Dataset.h"
@@ -22,7 +23,9 @@ TWriteFreeze::TWriteFreeze(const QString& folder)
     : database_(GetDefaultSession().OpenDatabase(folder)) {
     try {
         FlushExclusiveTables(*database_.Handle());
-        database_.StartTransaction();
+        // Throws if this user may only read a folder on the network, since others may write there.
+        if (!database_.Handle()->ReadOnly() || SysIsOnNetwork(folder.toStdString()))
+            database_.StartTransaction();
         isLocked_ = database_.InTransaction();
         database_.Handle()->Journal().UndoUnfinishedWrite();
     } catch (...) {

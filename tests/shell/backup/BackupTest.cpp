@@ -189,6 +189,14 @@ TEST_F(Backup, ContainsDataOfOpenTablesButNoLocksAndLeftovers) {
     EXPECT_EQ(copy.RecordCount(), 3);
 }
 
+// After a disk error, many systems allow only reading.
+TEST_F(Backup, AFolderThatHasBecomeReadOnlyCanBeBackedUp) {
+    GetDefaultSession().DropConnections();
+    QFile::setPermissions(Verz + "/tessari.znlc", QFile::ReadOwner);
+    WriteBackup(Verz, File);
+    EXPECT_THAT(Entries(), Contains("Teiln.dat"));
+}
+
 TEST_F(Backup, WarnsOfServiceKeys) {
     EXPECT_FALSE(HasServiceKey(Verz));
     ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nURL=x\n[SIC]\nApiKey=k\n");
