@@ -34,7 +34,7 @@ QString TKeyCfgForm::TypedKey() const {
 void TKeyCfgForm::SearchAndShowEvent() {
     if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
     CheckFehler();
-    event_ = SetKeyAndRequestEventOrAbort(TypedKey());
+    event_ = RequestEventOrAbort(TypedKey());
     gb_Event->ShowApiKeyEvent(event_);
 }
 

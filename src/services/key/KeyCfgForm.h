@@ -15,7 +15,7 @@ protected:
     TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                 QString& key);
 
-    virtual TApiKeyEvent SetKeyAndRequestEventOrAbort(const QString& key) = 0;
+    virtual TApiKeyEvent RequestEventOrAbort(const QString& key) = 0;
 
     QString TypedKey() const; // trimmed, because copying often adds blanks
 

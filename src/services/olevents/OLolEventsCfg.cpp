@@ -11,12 +11,10 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
           owner, {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
           olEvWKDatenOrAbort(), olEvWKDatenOrAbort().Event, olEvWKDatenOrAbort().olEvWKToken) {}
 
-// Sets olEvWKToken, which the request reads. It keeps this value even if the user then cancels.
-TApiKeyEvent TOLolEventsCfgForm::SetKeyAndRequestEventOrAbort(const QString& token) {
-    olEvWKDatenOrAbort().olEvWKToken = token;
+TApiKeyEvent TOLolEventsCfgForm::RequestEventOrAbort(const QString& token) {
     TXMLImportolEvEvents reader(XMLTempFileFolder());
     const std::vector<TImportLine> events =
-        ReadReplyLinesOrAbort(this, reader, olEvWKDatenOrAbort().olEvGetEventList());
+        ReadReplyLinesOrAbort(this, reader, olEvWKDatenOrAbort().olEvGetEventList(token));
     if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");
 
     const TImportLine& line = events.front();

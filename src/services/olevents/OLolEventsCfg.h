@@ -8,5 +8,5 @@ public:
     explicit TOLolEventsCfgForm(QWidget* owner);
 
 protected:
-    TApiKeyEvent SetKeyAndRequestEventOrAbort(const QString& token) override;
+    TApiKeyEvent RequestEventOrAbort(const QString& token) override;
 };

@@ -63,8 +63,11 @@ QString TolEvWKDaten::RacePath(const QString& list, const char* format) const {
     return QString("/api/%1/v1/races/%2/%3").arg(format, QString::number(Event.IdNr), list);
 }
 
-QString TolEvWKDaten::olEvGetEventList() const {
-    return Get("/api/iof/v1/eventlist", "Wettkaempfe herunterladen");
+QString TolEvWKDaten::olEvGetEventList(const QString& token) const {
+    return ReplyFileOrAbort(
+        Request({.Path = "/api/iof/v1/eventlist",
+                 .Title = "Wettkaempfe herunterladen",
+                 .Login = TServiceLogin{.Host = Login().Host, .Password = token}}));
 }
 
 QString TolEvWKDaten::DownloadToFile(TDownloadKind kind) const {

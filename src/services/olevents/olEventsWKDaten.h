@@ -17,7 +17,8 @@ public:
     bool IsTestServer() const override { return IsolEvTest; }
     void AddEventGroupBox(TControlPlace place) const override;
 
-    QString olEvGetEventList() const; // events of the token; returns the reply's file
+    // Returns the reply's file with the events of the token, which needn't be the linked one.
+    QString olEvGetEventList(const QString& token) const;
     QString DownloadToFile(TDownloadKind kind) const override;
     QString UploadPath(TUploadKind kind) const override;
 

@@ -12,7 +12,7 @@ void TOLOresultsCfgForm::InitData() {
     shownKey_ = TypedKey();
 }
 
-TApiKeyEvent TOLOresultsCfgForm::SetKeyAndRequestEventOrAbort(const QString& apiKey) {
+TApiKeyEvent TOLOresultsCfgForm::RequestEventOrAbort(const QString& apiKey) {
     const TApiKeyEvent event = OResWKDatenOrAbort().OResGetEvent(apiKey);
     shownKey_ = apiKey;
     return event;

@@ -9,7 +9,7 @@ public:
 
 protected:
     void InitData() override;
-    TApiKeyEvent SetKeyAndRequestEventOrAbort(const QString& apiKey) override;
+    TApiKeyEvent RequestEventOrAbort(const QString& apiKey) override;
     void ValidateData() override;
 
 private:

@@ -113,6 +113,21 @@ TEST_F(KeyLinks, AKeyIsLinkedOnlyWithOK) {
     EXPECT_THAT(FilesWith("key-"), IsEmpty());
 }
 
+TEST_F(KeyLinks, ACancelledSearchKeepsTheToken) {
+    Server.Answer(EventListPath, IOFList("EventList", "<Event><Id>12</Id></Event>"));
+    Server.Answer("/api/iof/v1/races/7/classlist", ClassList({"H21"}));
+    InDialog<TOLolEventsCfgForm>([&](auto* form) {
+        Search(form, "token-12");
+        EXPECT_EQ(Server.Header("Authorization"), "Bearer token-12");
+        Click(form->btn_Cancel);
+    });
+    Show<TQVRptolEventsUploadStlForm>();
+    Upload();
+    EXPECT_EQ(Server.Header("Authorization"), "Bearer token-7");
+    ASSERT_TRUE((Download<TOLolEventsDownloadKatForm, TQVRptolEventsDownloadKatForm>(83320001)));
+    EXPECT_EQ(TolEvWKDaten(WK.Verz()).olEvWKToken, "token-7");
+}
+
 TEST_F(KeyLinks, OKRequiresASearchThatFoundAnEventWithADate) {
     Server.Answer("/events/key-13", R"({"id":13,"date":"soon"})");
     for (const bool isSearched : {false, true}) {
@@ -151,7 +166,7 @@ TEST_F(KeyLinks, StagingHasItsOwnHostAndIsDisplayed) {
     ini.Save();
     const TolEvWKDaten staging(WK.Verz());
     Server.Answer(EventListPath, "<EventList/>");
-    staging.olEvGetEventList();
+    staging.olEvGetEventList("token-7");
     EXPECT_EQ(Server.HostKey, "TestBrandelis");
     EXPECT_EQ(TextOf(Show<TQVRptolEventsUploadFpForm>(), "fld_IsolEvStaging"), "STAGING!!");
 }
