@@ -32,7 +32,7 @@ enum class TGuard {
 enum class TAfterAction {
     Nothing,
     OpenWK,    // opens the chosen competition after OK
-    RefreshWK, // reads the open competition again, which may have been deleted
+    RefreshWK, // closes the open competition if the dialog has deleted it
     MenuState
 };
 
