@@ -1,3 +1,4 @@
+#include "framework/basics/ZNML.h"
 #include "speaker/display/DisplayListFile.h"
 #include "speaker/race/RaceTables.h"
 #include "support/data/RacePunches.h"
@@ -117,9 +118,15 @@ TEST_F(DisplayStandings, ListFilesContainTheRunnersAtTheirPoint) {
                      "9;Z1;OLG Z\xFCrich Z;SUI;;10:00:00;;\r\n"},
         {FirstControlPoint, "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;1;12:30;0:00;\r\n"},
     };
-    for (const auto& [point, lines] : files) {
-        EXPECT_EQ(DisplayListContent(At(point, 1), {SSMMSS, true, 10 * Zeit::Stunde}).toStdString(),
-                  "StartNr;Name;Staffel;Nat;Pl;Zeit;Diff;\r\n" + lines);
+    TMLTranslator translator(nullptr);
+    for (const auto& [language, heads] : {std::pair(2, "Startnr;Name;Staffel;Nat.;Pl;Zeit;Diff;"),
+                                          {3, "Bib no.;Name;Team;Nat.;Pl;Time;Diff;"}}) {
+        translator.SetLanguage(language);
+        for (const auto& [point, lines] : files) {
+            EXPECT_EQ(
+                DisplayListContent(At(point, 1), {SSMMSS, true, 10 * Zeit::Stunde}).toStdString(),
+                heads + ("\r\n" + lines));
+        }
     }
 
     TDisplayStandings standings = At(FinishPoint, 1);

@@ -14,8 +14,10 @@ static QString Line(const QStringList& fields) {
 }
 
 QByteArray DisplayListContent(const TDisplayStandings& standings, const TRaceTexts& texts) {
+    // Keep these heads if captions on the screen change. A board's library may find the columns by
+    // them.
     QStringList header;
-    for (const char* name : {"StartNr", "Name", "Staffel", "Nat", "Pl", "Zeit", "Diff"}) {
+    for (const char* name : {"StartnrHead", "Name", "Staffel", "Nat", "Pl", "Zeit", "Diff"}) {
         header += MLText(name);
     }
     QString content = Line(header);
