@@ -217,7 +217,7 @@ const TMenu Startliste{
                ReportWindow("TQVRptStlBahnenForm")},
               {"miRptStlClubs", "Vereine", "Startliste nach Vereinen", 7,
                ReportWindow("TQVRptStlClubsForm")},
-              {"miRptStlStartzeiten", "Startzeiten", "Startliste nach Startzeiten", 8,
+              {"miRptStlStartzeiten", "Nach Startzeiten", "Startliste nach Startzeiten", 8,
                ReportWindow("TQVRptStlStartzeitenForm")},
               {"miRptStlNotstartListe", "Notstart", "Startliste fuer den Notstart", 9,
                ReportWindow("TQVRptStlNotstartListeForm")},
@@ -230,7 +230,7 @@ const TMenu Startliste{
                ReportWindow("TQVRptStlRestartKategorienForm")},
               {"miRptStlRestartClubs", "Vereine", "Startliste nach Vereinen", 12,
                ReportWindow("TQVRptStlRestartClubsForm")},
-              {"miRptStlRestartStartzeiten", "Startzeiten", "Startliste nach Startzeiten", 13,
+              {"miRptStlRestartStartzeiten", "Nach Startzeiten", "Startliste nach Startzeiten", 13,
                ReportWindow("TQVRptStlRestartStartzeitenForm")},
           }}},
     }};

@@ -44,7 +44,7 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns) {
         {Ziel, "", 70, {}, ZeitCells()},
         {NCKen, "Wertung", 70, {}, ftInteger},
         {Missing, "Fehlend", 70, {}, ftInteger},
-        {Punches, "Stempel", 70, {}, ftInteger},
+        {Punches, "Stempels", 70, {}, ftInteger},
         {LeseZeit, "Gelesen um", 85, {}, ftDateTime},
         {ManuellZeit, "Geaendert", 80, {}, ftDateTime},
     };

@@ -36,7 +36,7 @@ TQVZielChipsAuswertenForm::TQVZielChipsAuswertenForm(QWidget* owner)
     splitter->setSizes({FirstSize.width() - PunchesWidth, PunchesWidth});
 
     for (const auto& [item, text] :
-         {std::pair(miInsert, "Stempel einfuegen"), {miDelete, "Stempel loeschen"}}) {
+         {std::pair(miInsert, "Stempel einfuegen"), {miDelete, "Einen Stempel loeschen"}}) {
         item->setText(text);
         item->setToolTip(text);
     }

@@ -170,9 +170,9 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     if (ZielWithNCKen(neu) != TRaceZeit()) doubt = StartAtHandoverWarning(legs, leg, neu.Ziel);
     if (typed.Ziel && TRaceDay(*AktWK()).IsInFuture(neu.Ziel)) doubt = MLText(FutureTimeText);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
-        doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")
-                                        : MLText("Keine Startzeit definiert") + " (" +
-                                              MLText("Startlisten-Organisation") + ')';
+        doubt = neu.Start < Zeit::Keine
+                    ? MLText("Zeit frueher als Startzeit")
+                    : MLText("Keine Startzeit definiert (Startlisten-Organisation)");
     }
     if (!doubt.isEmpty()) {
         WriteMessage(Indent + doubt);

@@ -31,7 +31,7 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
     auto* const row = new QHBoxLayout;
     gb_Status = AddGroup(TopPanel, "gb_Status", "Status");
     gb_Status->Items->addLayout(row);
-    fld_Punches = AddCounter(row, "fld_Punches", "Stempel", texts.PunchesHint);
+    fld_Punches = AddCounter(row, "fld_Punches", "Stempels", texts.PunchesHint);
     fld_Nottransferred =
         AddCounter(row, "fld_Nottransferred", "Nicht gesendet", "Anzahl nicht gesendete Stempel");
     row->addStretch(1);
@@ -94,7 +94,7 @@ void TOnlineMonitorForm::CloseQuery(bool& canClose) {
         question += QString("\n%1 %2 %3")
                         .arg(MLText("Noch nicht gespeichert und danach verloren:"))
                         .arg(left)
-                        .arg(MLText("Stempel"));
+                        .arg(MLText(left == 1 ? "Stempel" : "Stempels"));
     }
     SystemBeep(Beep::Warning);
     canClose = FrageNein(this, FormCaption, question);

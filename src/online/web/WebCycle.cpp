@@ -147,7 +147,8 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     }
     if (!StorePunchesForSending(records))
         return ReportFailure(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
-                             QString::number(records.size()) + ' ' + MLText("Stempel"));
+                             QString::number(records.size()) + ' ' +
+                             MLText(records.size() == 1 ? "Stempel" : "Stempels"));
     for (const TWebPunch& punch : others) seenOtherDays_.insert(WebPunchKey(punch));
     cfg_ = std::move(next);
     anzPunches_ += static_cast<int>(records.size());

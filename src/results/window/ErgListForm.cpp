@@ -183,8 +183,7 @@ void TErgListForm::WriteGroup(const TGruppe& gruppe, TErgebnisse::TStaffeln staf
         if (anz == 0) return;
         ReportWriter.WriteLog(TLogForm::ErrorMark + reason + ": " + QString::number(anz));
     };
-    logCount(MLText("Keine Startzeit definiert") + " (" + MLText("Startlisten-Organisation") + ')',
-             anzOhneStart);
+    logCount(MLText("Keine Startzeit definiert (Startlisten-Organisation)"), anzOhneStart);
     logCount(MLText(NichtBerechnetText), anzOhneNeustart);
 }
 

@@ -332,7 +332,7 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
                               ? "Noch nicht gespeichert, kommt mit der naechsten Zeitnahme wieder:"
                               : "Noch nicht gespeichert und danach verloren:") +
                    '\n' + MLText("Zeiten") + QString(": %1\n").arg(waiting_.TimeCount()) +
-                   MLText("Stempel") + QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
+                   MLText("Stempels") + QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
     }
     if (const int unsent = gb_Server->UnsentCount(); unsent > 0) {
         question.prepend(MLText("Nicht gesendet") + QString(": %1\n\n").arg(unsent));

@@ -153,7 +153,7 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
                       [this] { SetStoringStopped(false); });
     btn_StartCS->hide();
     fld_AnzStempel =
-        AddValue(TopPanel, "fld_AnzStempel", "Stempel", 40, "Anzahl Stempel in der Warteschlange");
+        AddValue(TopPanel, "fld_AnzStempel", "Stempels", 40, "Anzahl Stempel in der Warteschlange");
     fld_AnzZeiten =
         AddValue(TopPanel, "fld_AnzZeiten", "Zeiten", 40, "Anzahl Zeiten in der Warteschlange");
     SIPanel = new TStationPanel;

@@ -47,7 +47,7 @@ QString ErrorText(std::exception_ptr error) {
     } catch (const std::exception& e) {
         return QString::fromUtf8(e.what());
     } catch (...) {
-        return "Unbekannter Fehler";
+        return MLText("Unbekannter Fehler");
     }
 }
 

@@ -43,7 +43,7 @@ QString LayoutVerz() {
 }
 
 QVariantList GridValuesOf(const TLayoutFile& file) {
-    return {file.Titel.isEmpty() ? MLText("--- Titel fehlt") : file.Titel, file.Datum,
+    return {MLText(file.Titel.isEmpty() ? "--- Titel fehlt" : file.Titel), file.Datum,
             QFileInfo(file.Datei).fileName(), file.Layouts};
 }
 
@@ -322,7 +322,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
         const auto& pair = FilePairOf(record);
         files += pair.Quelle.Datei;
         const QStringList layouts = LayoutsLostByCopying(pair);
-        if (!layouts.isEmpty()) lost += '\n' + pair.Ziel->Titel + ": " + layouts.join(", ");
+        if (!layouts.isEmpty()) lost += '\n' + MLText(pair.Ziel->Titel) + ": " + layouts.join(", ");
     }
     if (lost.size() > MostNamed) lost = lost.mid(0, MostNamed) << "\n...";
     if (!ConfirmVerluste(this, windowTitle(), "Ausgewaehlte Layouts kopieren?",
