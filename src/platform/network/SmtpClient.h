@@ -8,6 +8,8 @@
 #include "platform/network/MailMessage.h"
 #include "platform/network/Transfer.h"
 
+#include <QSysInfo>
+
 struct TSmtpAccount {
     static constexpr int TLSPort = 465; // encrypted from the first byte; other ports are upgraded
 
@@ -16,6 +18,7 @@ struct TSmtpAccount {
     QString Username, Password;
     bool UseTLS = false;
     bool TLSAtOnce = Port == TLSPort;
+    QString PCName = QSysInfo::machineHostName();
 };
 
 enum TSmtpResult { smtpOK, smtpRefused, smtpUnreachable, smtpNoTLS, smtpUntrusted };

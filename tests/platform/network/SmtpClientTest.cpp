@@ -79,6 +79,16 @@ TEST_F(Smtp, DistinguishesAWrongPasswordFromAMissingServer) {
     EXPECT_EQ(Run(), smtpUnreachable);
 }
 
+TEST_F(Smtp, GreetsWithANameThatServersAccept) {
+    Account.UseTLS = false;
+    for (const auto& [pc, greeting] : {std::pair("OL-PC.verein.de", "EHLO OL-PC.verein.de"),
+                                       std::pair("Ü-PC_2", "EHLO x-PCx2")}) {
+        Account.PCName = pc;
+        EXPECT_EQ(Run(), smtpOK);
+        EXPECT_EQ(Server.Greeting, greeting);
+    }
+}
+
 TEST_F(Smtp, ReportsTheReasonOfTheServer) {
     Account.UseTLS = false;
     Server.Unknown = "kim@example.org";

@@ -21,6 +21,7 @@ public:
     std::function<bool()> AnswersRecipient; // false stops the dialogue
 
     std::vector<TMail> Mails;
+    QByteArray Greeting;
     int Connections = 0;
     int Logins = 0, OpenLogins = 0; // attempts; OpenLogins without TLS
 
@@ -57,6 +58,7 @@ private:
             return login == QByteArrayList{"club", "secret"} ? "235 welcome" : "535 no";
         }
         if (line.startsWith("EHLO")) {
+            Greeting = line;
             return QByteArray("250-test\r\n") + (OffersTLS ? "250-STARTTLS\r\n" : "") +
                    "250 AUTH PLAIN";
         }
