@@ -8,6 +8,8 @@
 namespace {
 
 constexpr std::chrono::milliseconds ReadTimeout{6000};
+// In seconds. On a slow line the end of a file arrives long after the system has taken it.
+constexpr long UploadTimeout = 60;
 constexpr int FirstRefusal = 400; // replies from this code on are errors
 
 // Returns the URL without a slash at its end. Empty if the server's name is invalid.
@@ -50,6 +52,13 @@ public:
 private:
     curl_slist* list_ = nullptr;
 };
+
+// libcurl calls this before each upload, after logging in. If the option were set earlier, Close()
+// would also wait this long for a silent server, even after Cancel().
+int ProlongTimeout(void* transfer, char*, char*, int, int) noexcept {
+    static_cast<TTransfer*>(transfer)->Set(CURLOPT_SERVER_RESPONSE_TIMEOUT, UploadTimeout);
+    return CURL_PREREQFUNC_OK;
+}
 
 } // namespace
 
@@ -106,6 +115,9 @@ int TFtpClient::UploadAndGetCurlCode(const QString& name, const QByteArray& cont
                                      const QStringList& commandsAfterwards) {
     PrepareRequest(name);
     Transfer.SetUpload(content);
+    Transfer.Set(CURLOPT_PREREQFUNCTION, ProlongTimeout);
+    Transfer.Set(CURLOPT_PREREQDATA, &Transfer);
+    Transfer.Set(CURLOPT_LOW_SPEED_TIME, UploadTimeout);
     const TFtpCommands after(commandsAfterwards);
     Transfer.Set(CURLOPT_POSTQUOTE, after.List());
     return Transfer.PerformAndGetCurlCode();

@@ -178,6 +178,12 @@ TEST_F(Ftp, GivesUpASilentServer) {
     EXPECT_EQ(Connect(), ftpUnreachable);
 }
 
+TEST_F(Ftp, UploadsOverASlowLine) {
+    Server.ConfirmsAfter = std::chrono::seconds(7);
+    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.UploadFile("list", "1")); });
+    EXPECT_EQ(Server.Files.keys(), QStringList("/www/list"));
+}
+
 TEST_F(Ftp, CancelEndsTheTransferAndAllLaterOnes) {
     Server.OnStall = [this] { Client->Transfer.Cancel(); };
     Run([](TFtpClient& ftp) {

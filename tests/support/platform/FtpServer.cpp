@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QTimer>
 
 class TFtpServer::TSession : public QObject {
 public:
@@ -104,7 +105,7 @@ private:
         }
         connect(data, &QAbstractSocket::disconnected, this, [this, data, file] {
             if (isUpload_) server_.Files[file] = data->readAll();
-            Reply("226 Done");
+            QTimer::singleShot(server_.ConfirmsAfter, this, [this] { Reply("226 Done"); });
         });
         if (isUpload_) return;
         data->write(server_.Files[file]);

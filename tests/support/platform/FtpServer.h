@@ -20,6 +20,7 @@ public:
     static constexpr char NoAnswer[] = "-";
     // Called when an upload begins to arrive. If set, the server stops reading.
     std::function<void()> OnStall;
+    std::chrono::milliseconds ConfirmsAfter{0}; // as if the end of a file arrived late
     // Breaks both connections after this many bytes of an upload; -1 never does.
     int BreaksAfter = -1;
 
