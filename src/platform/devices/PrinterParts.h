@@ -5,6 +5,10 @@
 
 #include <QVariant>
 
+class QPageSize;
+
+int SystemPaperNumber(const QPageSize& paper); // a Windows number; 0 if the paper has none
+
 TPrinterChoice PaperSource(int number); // has the standard name, or "Fach" and a number
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer);

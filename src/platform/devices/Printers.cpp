@@ -36,7 +36,7 @@ struct TNamedNumber {
 constexpr int OwnPaper = 1000000;
 
 int PaperNumber(const QPageSize& paper) {
-    if (paper.windowsId() > 0) return paper.windowsId();
+    if (const int number = SystemPaperNumber(paper); number > 0) return number;
     const QSizeF size = paper.size(QPageSize::Millimeter);
     return OwnPaper + qRound(size.width()) * 1000 + qRound(size.height());
 }

@@ -3,6 +3,7 @@
 #include "platform/devices/PrinterParts.h"
 
 #include <QLibrary>
+#include <QPageSize>
 #include <QPrintEngine>
 #include <QPrinter>
 #include <QRegularExpression>
@@ -76,6 +77,11 @@ constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 std::map<QString, std::map<int, QString>> knownSources;
 
 } // namespace
+
+// In Qt, all papers without a number of their own have the same one.
+int SystemPaperNumber(const QPageSize& paper) {
+    return paper.id() == QPageSize::Custom ? 0 : paper.windowsId();
+}
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     // Offers the paper source "Automatic" even if the printer doesn't list it.

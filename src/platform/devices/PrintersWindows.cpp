@@ -1,10 +1,15 @@
 #include "platform/devices/PrinterParts.h"
 
+#include <QPageSize>
 #include <QPrinter>
 
 #include <map>
 #include <windows.h>
 #include <winspool.h>
+
+int SystemPaperNumber(const QPageSize& paper) {
+    return paper.windowsId();
+}
 
 // Returns the printer's paper sources with the driver's names. Sources with numbers from 256 on
 // exist only in this driver.
