@@ -161,8 +161,10 @@ QDateTime TQVZielZeitnahmePCUhrForm::UpdateKeyClockAndGetMoment(const QKeyEvent&
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = UpdateKeyClockAndGetMoment(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
-    // Takes only one time while the key is held down.
-    if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
+    // Takes only one time while the key is held down. The timestamp is 0 if a screen reader or an
+    // input method has passed the key on.
+    const bool isRepeated = e->timestamp() != 0 && e->timestamp() == lastSpaceRelease_;
+    if (e->isAutoRepeat() || isRepeated) return true;
     // Keeps the hundredths, because they decide who of two runners was first.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * UpdatePCClockAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
