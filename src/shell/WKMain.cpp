@@ -298,8 +298,9 @@ void TWKMainForm::ChangeEvent(QEvent* e) {
     TZNTitleForm::ChangeEvent(e);
     if (e->type() != QEvent::WindowStateChange) return;
     if (isMinimized()) {
+        // The list of windows comes first, so that it isn't in front when all are shown again.
         auto forms = FindOpenForms();
-        forms.emplace_back(Fenster);
+        forms.insert(forms.begin(), Fenster);
         for (const auto& form : forms) {
             if (!form || !form->isVisible()) continue;
             form->hide();

@@ -98,6 +98,6 @@ TEST_F(MainPlaces, MinimisingTheMainWindowHidesAllWindows) {
     EXPECT_FALSE(forms[1]->isVisible());
     Main->showNormal();
     Settle();
-    EXPECT_TRUE(forms[1]->isVisible());
+    EXPECT_TRUE(forms[1]->isActiveWindow());
     EXPECT_FALSE(forms[0]->isVisible());
 }
