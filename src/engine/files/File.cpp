@@ -161,7 +161,8 @@ bool TKarteiPhysicalFile::UnlockSystemRange(std::int64_t offset, std::int64_t le
 
 TKarteiPhysicalFile::TState TKarteiPhysicalFile::ProbeHandle() {
     char byte;
-    if (!IsReplaced() && Read(0, &byte, 1) >= 0) return Fine;
+    if (!IsReplaced() && Read(0, &byte, 1) >= 0 && !SysIsDiskPulledOut(FFile, FileName))
+        return Fine;
     const TSysFile anew =
         SysFolderAnswers(FFolder) ? SysOpenFile(FileName, true, false) : InvalidSysFile;
     if (anew == InvalidSysFile) return Away;

@@ -36,6 +36,9 @@ bool SysFlushFile(TSysFile file);
 // Returns whether the open file was deleted or replaced, for example by a program that synchronises
 // folders. Everything written to the file is lost then.
 bool SysIsReplaced(TSysFile file, const std::string& name);
+// Returns whether the file's disk was pulled out, even if it is in again. Linux still answers reads
+// of the open file from its cache.
+bool SysIsDiskPulledOut(TSysFile file, const std::string& name);
 
 // Locks a range of bytes against all other users of the file. Never waits. Ranges may reach up to
 // 2^63 - 2, but must not include SysOpenByte. Ranges of one handle must not overlap, and only

@@ -392,6 +392,12 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
            !SetErrnoAndFail(ESTALE);
 }
 
+bool SysIsDiskPulledOut(TSysFile file, const std::string& name) {
+    struct stat opened, named;
+    return fstat(static_cast<int>(file), &opened) != 0 ||
+           stat(PathAsOnDisk(name).c_str(), &named) != 0 || opened.st_dev != named.st_dev;
+}
+
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
     return LockExclusively(static_cast<int>(file), offset, length);
 }

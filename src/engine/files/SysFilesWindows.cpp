@@ -239,6 +239,10 @@ bool SysIsReplaced(TSysFile, const std::string&) {
     return false;
 }
 
+bool SysIsDiskPulledOut(TSysFile, const std::string&) {
+    return false; // reads fail, too
+}
+
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
     OVERLAPPED place = OverlappedAt(offset);
     return LockFileEx(ToHandle(file), LOCKFILE_EXCLUSIVE_LOCK | LOCKFILE_FAIL_IMMEDIATELY, 0,
