@@ -94,7 +94,7 @@ QString TabToSemicolon(QString text) {
 }
 
 QString StripNameChars(const QString& text) {
-    static const QString strip = ".,;:-?* /\\\"";
+    static const QString strip = ".,;:-?* /\\\"<>|";
     QString result;
     for (const QChar c : text.trimmed()) {
         if (!strip.contains(c)) result += c;

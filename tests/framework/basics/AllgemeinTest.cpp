@@ -106,7 +106,7 @@ TEST(Allgemein, DatesAndStamps) {
 }
 
 TEST(Allgemein, NamesBecomeFileNames) {
-    EXPECT_EQ(StripNameChars(" OL-Pfeil: \"Bern\" 3/4. "), "OLPfeilBern34");
+    EXPECT_EQ(StripNameChars(" OL-Pfeil: \"Bern\" 3/4 | <A>. "), "OLPfeilBern34A");
     EXPECT_EQ(PrefixFileName("C:\\lists\\result.v1.pdf", "T"), "C:/lists/T_result.v1.pdf");
 }
 
