@@ -468,14 +468,6 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
     }
 }
 
-// Names the runner before his team's line in the protocol: "Meier Anna, Chip-Nr. 501: ".
-static QString RunnerPrefix(const TRunnerFields& runner) {
-    QStringList parts{(runner.Name + ' ' + runner.Vorname).trimmed()};
-    if (runner.ChipNr > 0) parts += MLText("Chipnr") + ' ' + QString::number(*runner.ChipNr);
-    parts.removeAll(QString());
-    return parts.isEmpty() ? QString() : parts.join(", ") + ": ";
-}
-
 std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     const TImportLine& line, const std::optional<TImportLine>& lineOfLastImport, bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
@@ -487,7 +479,7 @@ std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
         if (reason.isEmpty()) return true;
         Tables.Cancel();
         ++TeilnStCounts.Fehler;
-        WriteErrorLine(runner + line.Raw(), reason);
+        WriteErrorLine((runner.isEmpty() ? QString() : runner + ": ") + line.Raw(), reason);
         return false;
     };
     std::optional<TRunnerWriter> writer;
@@ -499,8 +491,9 @@ std::vector<int> TQVRptMldImportForm::ImportRunnersAndGetRejected(
     });
     std::vector<int> rejected;
     for (int i = 0; i < std::ssize(runners); ++i) {
-        if (writer &&
-            isWritten(RunnerPrefix(runners[i]), [&] { ImportRunner(*writer, runners[i]); })) {
+        const TRunnerFields& runner = runners[i];
+        if (writer && isWritten(NameAndChipNr(runner, runner.ChipNr),
+                                [&] { ImportRunner(*writer, runner); })) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else if (i < listed) {
             rejected.push_back(i);

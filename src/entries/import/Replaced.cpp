@@ -13,8 +13,8 @@ TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
                          const QVariant& value) {
         const bool isAny = !value.toString().isEmpty() && value != 0 && value != Zeit::Keine;
         if (!isAny && art != TVerluste::AKMarks) return;
-        // A list may correct these values, or give their runners other legs. They are lost only if
-        // it clears them, so only counts those of each team.
+        // Only counts these values of each team, since they are lost only if a list clears them. It
+        // may correct them, or give their runners other legs.
         const bool isCounted = art == TVerluste::YearsOfBirth || art == TVerluste::IdsAndExtras;
         const QString text = isCounted ? QString() : value.toString();
         QString fact = QStringList{team.toString(), what, text}.join(' ');

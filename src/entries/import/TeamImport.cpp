@@ -90,7 +90,7 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField) {
     std::vector<TRunnerFields> runners;
-    // Lines with more runners than the file's head have no empty cells between them.
+    // A line can have more runners than the file's head, but only if none of them is missing.
     for (int i = 0; i < CSVRunnersPerTeam || i == std::ssize(runners); ++i) {
         TRunnerFields runner(line, firstField + i * CSVColumnsPerRunner);
         if (!runner.IsMissing) {
@@ -100,6 +100,13 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField) {
         }
     }
     return runners;
+}
+
+QString NameAndChipNr(const TRunnerFields& runner, std::optional<int> chipNr) {
+    QStringList parts{(runner.Name + ' ' + runner.Vorname).trimmed()};
+    if (chipNr > 0) parts += MLText("Chipnr") + ' ' + QString::number(*chipNr);
+    parts.removeAll(QString());
+    return parts.join(", ");
 }
 
 QString LastAndFirstName(const TDataSet& teilnStDB) {

@@ -70,10 +70,13 @@ struct TRunnerFields {
     bool HasOnlyChanges = false;      // only values that are new since the last list
 };
 
-// Returns the runners of a team's line. In a spreadsheet, the cells of one runner may be left empty
-// before those of the next, and notes may be behind the columns of all runners. Lines of other
+// Returns the runners of a team's line. In a list of this program, skips runners whose cells are
+// empty, and ignores notes behind the columns of all CSVRunnersPerTeam runners. Lines of other
 // programs end at the first missing runner.
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int firstField);
+
+// Returns a text like "Meier Anna, Chip-Nr. 501", without a part that is missing.
+QString NameAndChipNr(const TRunnerFields& runner, std::optional<int> chipNr);
 
 QString LastAndFirstName(const TDataSet& teilnStDB); // "Meier Anna"
 

@@ -148,7 +148,8 @@ bool TBaseWorkForm::CheckGeaendert() {
     if (IsOnEmptyNewRecord()) {
         const bool isMoving = WorkGrid->ActiveView()->IsMovingFocus();
         LeaveNewRecordIfEmpty();
-        SetGridTypingBlocked(!isMoving); // another row has the focus now
+        // Another row has the focus now. Typing must not change it unless the user has chosen it.
+        SetGridTypingBlocked(!isMoving);
         if (!IsOnNewRecord()) return true;
     }
     try {

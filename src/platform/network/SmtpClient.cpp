@@ -22,7 +22,8 @@ void TSmtpClient::PrepareRequest() {
     url.setScheme(scheme);
     url.setHost(account_.Server.trimmed());
     url.setPort(account_.Port);
-    // The name in the greeting. Some servers refuse other characters, as in "PC_BÜRO".
+    // libcurl sends the path as the PC's name in its greeting. Some servers refuse names like
+    // "PC_BÜRO".
     static const QRegularExpression refused("[^A-Za-z0-9.-]");
     url.setPath('/' + QString(account_.PCName).replace(refused, "x"));
     Transfer.PrepareRequest(url.host().isEmpty() ? QByteArray() : url.toEncoded(), scheme);

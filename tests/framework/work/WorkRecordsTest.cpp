@@ -218,7 +218,8 @@ TEST_F(WorkRecords, DownInTheLastRowBeginsANewRecord) {
     Open();
     Press(window, "Ctrl+End", "Down");
     EXPECT_EQ(window->WorkDB.State(), dsInsert);
-    Press(window, "Down", "4", "Tab", "Cham", "Enter", "Esc"); // stays in the empty row
+    // Down in the empty new row doesn't keep the user from typing.
+    Press(window, "Down", "4", "Tab", "Cham", "Enter", "Esc");
     EXPECT_EQ(Stored("Teiln").section(", ", 3), "4 Cham H21 360000001");
     window->miInsert->hide(); // new records are disabled
     Press(window, "Down", "Ins");

@@ -260,15 +260,14 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         news->XtraNr = SplitLNr(stored[place].LNr).XtraNr;
     } else if (const bool isLeg = teilnStDB_.FindKey({teamIdNr_, identity.LNr});
                isLeg || former != NotFound) {
-        // Also checks a first runner, since the second one may already be stored on the leg.
+        // If the line has two runners on this leg, rejects the one who isn't stored yet, even if he
+        // is the first.
         const auto isSecond = [&](const TRunnerIdentity& listed) {
             return listed.LNr == identity.LNr && IsSecondOnLeg(listed);
         };
         if (former == NotFound && std::ranges::any_of(listedRunners_, isSecond))
             Reject("Zwei Laeufer auf derselben Strecke");
-        QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
-        if (news->ChipNr.value_or(0) > 0)
-            item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
+        const QString item = NameAndChipNr(runner, news->ChipNr);
         const QString storedName = isLeg ? LastAndFirstName(teilnStDB_) + ' ' : QString();
         if (!identity.HasNoName())
             LogChange(identity.LNr, "Laeufers", KeptDeskChangeText, storedName + '(' + item + ')');
