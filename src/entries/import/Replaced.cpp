@@ -13,13 +13,10 @@ TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
                          const QVariant& value) {
         const bool isAny = !value.toString().isEmpty() && value != 0 && value != Zeit::Keine;
         if (!isAny && art != TVerluste::AKMarks) return;
-        // Only counts these values of each team, since they are lost only if a list clears them. It
-        // may correct them, or give their runners other legs.
-        const bool isCounted = art == TVerluste::YearsOfBirth || art == TVerluste::IdsAndExtras;
-        const QString text = isCounted ? QString() : value.toString();
-        QString fact = QStringList{team.toString(), what, text}.join(' ');
-        while (isCounted && facts.contains({art, fact})) fact += '+';
-        facts.insert({art, fact});
+        // A list may correct these values. They are lost only if it clears them.
+        const bool isCorrectable = art == TVerluste::YearsOfBirth || art == TVerluste::IdsAndExtras;
+        const QString text = isCorrectable ? QString() : value.toString();
+        facts.insert({art, QStringList{team.toString(), what, text}.join(' ')});
     };
     std::vector<std::pair<TVerluste::TArt, QString>> fields{
         {TVerluste::StartNrs, Teiln::StartNr},     {TVerluste::Startgelder, Teiln::IstStartgeld},
@@ -49,12 +46,13 @@ TEnteredValues EnteredValuesOfTeams(TDataSet& teilnDB, TDataSet& teilnStDB) {
                           QString("%1 %2 ").arg(team.toInt()).arg(runner.Leg()) + runner.Key});
         }
         add(TVerluste::ChipNrs, team, {}, runner.ChipNr);
-        add(TVerluste::YearsOfBirth, team, {}, record[TeilnSt::Jgg]);
-        add(TVerluste::IdsAndExtras, team, TeilnSt::DBIdNr, runner.DBIdNr);
-        add(TVerluste::IdsAndExtras, team, TeilnSt::IOFIdNr, runner.IOFIdNr);
+        const QString lNr = QString::number(runner.LNr);
+        add(TVerluste::YearsOfBirth, team, lNr, record[TeilnSt::Jgg]);
+        add(TVerluste::IdsAndExtras, team, lNr + TeilnSt::DBIdNr, runner.DBIdNr);
+        add(TVerluste::IdsAndExtras, team, lNr + TeilnSt::IOFIdNr, runner.IOFIdNr);
         if (runner.LNr == runner.Leg()) continue; // the team's record has the result
         for (const char* result : {TeilnSt::Start, TeilnSt::Ziel, TeilnSt::NCKen}) {
-            add(TVerluste::Ergebnisse, team, QString::number(runner.LNr) + result, record[result]);
+            add(TVerluste::Ergebnisse, team, lNr + result, record[result]);
         }
     }
     return facts;

@@ -267,11 +267,10 @@ TEST_F(TeamFinding, TheQuestionNamesAllDataThatAnOwnListClears) {
     EXPECT_THAT(questionFor(";11;" + team + runners),
                 testing::HasSubstr("leert: 2 Jahrgaenge, 4 andere Felder"));
 
-    // Runners who change their legs keep these data.
+    // A new year of birth doesn't hide that another one is cleared.
     WK.Set("TeilnSt", 1, {{"Jgg", 1987}});
-    const QByteArray swapped = QByteArray(12, ';') + "2;;Abt;Ann;1987" + QByteArray(11, ';') +
-                               "1;;Baer;Bea" + QByteArray(10, ';');
-    EXPECT_THAT(questionFor(";11;" + team + swapped), testing::HasSubstr("leert: 2 Laeufernamen."));
+    EXPECT_THAT(questionFor(";11;" + team + QByteArray(runners).replace("Bea;", "Bea;1990")),
+                testing::HasSubstr("leert: 1 Jahrgang."));
 }
 
 // The question is repeated only if another PC has changed data that the import would replace.
