@@ -64,7 +64,9 @@ bool TGridDrag::HandleEventBeforeDrag(QObject* watched, QEvent* e) {
         pressed_ = mouse_ = press.globalPosition().toPoint();
         const TGridHit::TPart part = PlaceUnderMouse().Hit.Part;
         const bool isOnRow = part == TGridHit::Cell || part == TGridHit::Indicator;
-        state_ = isOnRow && press.buttons() == Qt::LeftButton ? Pressed : Idle;
+        // A finger that moves over the rows wants to scroll them.
+        const bool isFinger = press.source() != Qt::MouseEventNotSynthesized;
+        state_ = isOnRow && press.buttons() == Qt::LeftButton && !isFinger ? Pressed : Idle;
     } else if (e->type() == QEvent::MouseButtonRelease) {
         state_ = Idle;
     } else if (e->type() == QEvent::MouseMove && state_ == Pressed) {

@@ -3,6 +3,8 @@
 #include "GridFixture.h"
 #include "support/framework/Dragging.h"
 
+#include <QtGui/qtestsupport_gui.h>
+
 namespace {
 
 class GridDrag : public Grid {
@@ -70,6 +72,20 @@ TEST_F(GridDrag, ClickOrRefusedRowIsNoDrag) {
 TEST_F(GridDrag, UnsteadyClickMovesNothing) {
     const QPoint atItsEnd = CellPlace(*View, 2) + QPoint(0, View->RowHeight() / 2 - 2);
     DragAndDrop(Window, atItsEnd, atItsEnd + QPoint(10, 15));
+    EXPECT_EQ(Taken(), "");
+    EXPECT_EQ(Focused(), 3);
+}
+
+TEST_F(GridDrag, SwipeMovesNothing) {
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    const auto touch = [&](QEventPoint::State state, int row) {
+        const QPoint place = CellPlace(*View, row);
+        qt_handleTouchEvent(Window.windowHandle(), screen.get(),
+                            {{0, state, Window.mapFromGlobal(place), place}});
+    };
+    touch(QEventPoint::Pressed, 2);
+    touch(QEventPoint::Updated, 4);
+    touch(QEventPoint::Released, 4);
     EXPECT_EQ(Taken(), "");
     EXPECT_EQ(Focused(), 3);
 }

@@ -67,7 +67,8 @@ void TStartNrListe::MousePressEvent(QMouseEvent* e) {
     QListWidgetItem* const hit = itemAt(e->pos());
     if (!hit || pressed_) return;
     if (e->button() == Qt::RightButton) return Remove(row(hit));
-    if (e->button() != Qt::LeftButton) return;
+    // A finger is too unsteady: a tap could swap two numbers.
+    if (e->button() != Qt::LeftButton || e->source() != Qt::MouseEventNotSynthesized) return;
     pressed_ = hit;
     pressedAt_ = e->pos();
 }
