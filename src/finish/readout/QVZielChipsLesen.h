@@ -8,6 +8,7 @@
 #include "finish/readout/LastCardPanel.h"
 #include "finish/tickets/TicketQueue.h"
 #include "finish/timing/window/GeraetGroup.h"
+#include "platform/system/AwakeScope.h"
 #include "reports/window/LogForm.h"
 
 class TDazeTreiber;
@@ -75,6 +76,7 @@ private:
     void DiscardRepeatedCards();
     TDazeTreiber* DazeTreiber() const;
 
+    const TAwakeScope awake_;
     std::optional<TCardQueue> queue_; // exists while cards are read
     TClockCheck clockCheck_;
     std::optional<TCardTables> ticketTables_;

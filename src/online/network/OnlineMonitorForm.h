@@ -8,6 +8,7 @@
 #include "chips/card/ChipSatz.h"
 #include "finish/transfer/TransferGroup.h"
 #include "online/network/ListenerGroup.h"
+#include "platform/system/AwakeScope.h"
 #include "reports/window/LogForm.h"
 
 class TOnlineMonitorForm : public TLogForm {
@@ -51,5 +52,6 @@ protected:
 private:
     QString EqualPortsErrorText(bool isOtherInUse) const;
 
+    const TAwakeScope awake_;
     QTimer tick_;
 };

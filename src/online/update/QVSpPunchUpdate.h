@@ -7,6 +7,7 @@
 
 #include "online/network/IntervalEdit.h"
 #include "online/update/PunchUpdate.h"
+#include "platform/system/AwakeScope.h"
 #include "reports/window/LogForm.h"
 
 class TQVSpPunchUpdateForm : public TLogForm {
@@ -36,6 +37,7 @@ private:
     void EndRun(const TOutcome& outcome);
     void WriteSummaryLine();
 
+    const TAwakeScope awake_;
     std::optional<TPunchUpdate> update_;
     TPunchUpdateCounts counts_;
     std::optional<TSeenCards> seen_; // from the last complete run

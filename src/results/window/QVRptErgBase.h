@@ -9,6 +9,7 @@
 #include "data/export/QVExport.h"
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "platform/system/AwakeScope.h"
 #include "reports/window/ListForm.h"
 
 class TQVRptErgBaseForm : public TListForm {
@@ -97,6 +98,7 @@ private:
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 
-    int scrollPause_ = 0;     // ticks until the list scrolls on
-    bool isOutdated_ = false; // the last automatic refresh failed
+    std::optional<TAwakeScope> awake_; // during the automatic report
+    int scrollPause_ = 0;              // ticks until the list scrolls on
+    bool isOutdated_ = false;          // the last automatic refresh failed
 };

@@ -127,6 +127,7 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
 
 void TQVRptErgBaseForm::EnterAutoReportMode() {
     IsAutoReport = true;
+    awake_.emplace();
     scrollPause_ = ScrollPause;
     UpdateAutoControls();
     ReportStatusLine->show();
@@ -138,6 +139,7 @@ void TQVRptErgBaseForm::btn_AutoStopClick() {
     ErgAutoTimer.stop();
     AutoScrollTimer.stop();
     IsAutoReport = false;
+    awake_.reset();
     for (const TAutoAktion& aktion : AutoAktionen()) this->*aktion.ShowDialog = true;
     UpdateAutoControls();
     ShowStatusHint({});

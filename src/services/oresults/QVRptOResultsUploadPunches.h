@@ -3,6 +3,7 @@
 #pragma once
 
 #include "online/network/ListenerGroup.h"
+#include "platform/system/AwakeScope.h"
 #include "reports/window/LogForm.h"
 #include "services/oresults/PunchSender.h"
 
@@ -26,6 +27,7 @@ private:
     void WriteRunner(TReportFelder& zeile, int chipNr);
     void ShowPendingCount();
 
+    const TAwakeScope awake_;
     TKarteiTable& KatDB = AddTable(Kat::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);

@@ -9,6 +9,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/work/BaseWork.h"
+#include "platform/system/AwakeScope.h"
 #include "speaker/race/Marker.h"
 #include "speaker/race/RaceTables.h"
 #include "speaker/race/RaceTexts.h"
@@ -83,6 +84,7 @@ private:
     void ApplyZoom();
     void WidenColumnsToContent();
 
+    const TAwakeScope awake_;
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;

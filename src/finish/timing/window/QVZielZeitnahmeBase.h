@@ -20,6 +20,7 @@
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/work/BaseWork.h"
+#include "platform/system/AwakeScope.h"
 
 #include <QElapsedTimer>
 
@@ -252,6 +253,7 @@ private:
     void ShowCalcZeitFormat();
     void StartNotfallModus();
 
+    const TAwakeScope awake_;
     TFinishLog log_;
     int pcAhead_ = 0;
     TWaitingTimes waiting_;
