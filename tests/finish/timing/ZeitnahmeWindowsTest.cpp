@@ -1163,13 +1163,16 @@ TEST_F(Zeitnahme, AReconnectedStationIsUsedAgainBesideOtherDevices) {
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 
-    // In another USB socket the station has another name.
+    // In another USB socket the station has another name, and it may not come alone.
     Station.reset();
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
-    Station.emplace("ttySI2");
+    TSimStation phone("ttySI2");
+    phone.IsSilent = true;
+    Station.emplace("ttySI3");
     Station->SetUp(SIMode::TimedFinish, 10);
+    const TSimStation third("ttySI4");
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
-    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI3");
 }
 
 TEST_F(Zeitnahme, AStationThatReturnsWhileAnotherIsTriedIsUsedAgain) {

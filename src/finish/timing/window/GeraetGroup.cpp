@@ -121,13 +121,16 @@ void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (treiber_->IsPortOpen()) return;
     if (!HasDevice() || (hasArrived && deviceName.isEmpty())) return OnConnectNeeded();
     if (!hasArrived || !isMissing_) return;
-    arrived_ = name;
+    arrived_.prepend(name); // an earlier one may be a phone, which would be kept without an answer
     arrivalDelay_.start();
 }
 
 void TGeraetGroup::ReplaceMissingDevice() {
-    if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
-    if (fld_Device->findText(treiber_->aktDeviceName) < 0) UseDeviceIfFree(arrived_);
+    for (const QString& name : std::exchange(arrived_, {})) {
+        if (!treiber_ || treiber_->IsPortOpen()) return;
+        if (fld_Device->findText(treiber_->aktDeviceName) >= 0) return;
+        if (fld_Device->findText(name) >= 0) UseDeviceIfFree(name);
+    }
 }
 
 void TGeraetGroup::UseDeviceIfFree(const QString& name) {

@@ -58,6 +58,7 @@ private:
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
     bool isMissing_ = false;
-    QString arrived_, missing_; // a new device, and a missing one that was replaced
+    QStringList arrived_; // new devices that other windows may take first
+    QString missing_;     // a missing device that was replaced
     QTimer arrivalDelay_;
 };
