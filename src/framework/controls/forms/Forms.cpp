@@ -7,6 +7,7 @@
 
 #include <QDeadlineTimer>
 #include <QScopedValueRollback>
+#include <QStyleHints>
 
 namespace {
 
@@ -47,12 +48,18 @@ private:
         auto* control = qobject_cast<QWidget*>(receiver);
         if (e->type() == QEvent::MouseButtonPress) {
             typing = {};
-            if (control) pressedWindow_ = control->window()->windowHandle();
+            if (control) {
+                const auto* click = static_cast<QMouseEvent*>(e);
+                pressedWindow_ = control->window()->windowHandle();
+                pressTime_ = click->timestamp();
+                pressPlace_ = click->globalPosition();
+                pressButton_ = click->button();
+            }
         }
         // Ignores the second click of a double click if the first click hit another window. Does
         // this when the window gets the click, not when a control gets it: by then, Qt has already
         // moved the focus.
-        if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
+        if (receiver->isWindowType() && IsSecondClick(*e)) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
             return window != pressedWindow_;
@@ -76,8 +83,27 @@ private:
         return isHandled;
     }
 
-    // The window of the last click, not counting the second click of a double click.
+    // Since 6.10, Qt reports the second click of a double click as a single one if it hits another
+    // window. A click that closes a popup comes again for the window below, with the same time.
+    bool IsSecondClick(const QEvent& e) const {
+        if (e.type() != QEvent::MouseButtonPress || QT_VERSION < QT_VERSION_CHECK(6, 10, 0)) {
+            return e.type() == QEvent::MouseButtonDblClick;
+        }
+        const auto& click = static_cast<const QMouseEvent&>(e);
+        const QStyleHints& limits = *QGuiApplication::styleHints();
+        const quint64 pause = click.timestamp() - pressTime_;
+        const QPointF distance = click.globalPosition() - pressPlace_;
+        return click.button() == pressButton_ && pause > 0 &&
+               pause < static_cast<quint64>(limits.mouseDoubleClickInterval()) &&
+               std::max(std::abs(distance.x()), std::abs(distance.y())) <=
+                   limits.mouseDoubleClickDistance();
+    }
+
+    // The last click, not counting the second click of a double click.
     QPointer<QWindow> pressedWindow_;
+    quint64 pressTime_ = 0;
+    QPointF pressPlace_;
+    Qt::MouseButton pressButton_ = Qt::NoButton;
 };
 
 } // namespace
