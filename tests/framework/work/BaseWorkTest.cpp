@@ -177,7 +177,7 @@ TEST_F(BaseWork, OpensWithoutAValidSettingsFile) {
     };
     for (const auto& damage : damages) {
         QFile file(IniFileName());
-        file.open(QFile::ReadWrite | QFile::Truncate);
+        ASSERT_TRUE(file.open(QFile::ReadWrite | QFile::Truncate));
         damage(file);
         file.close();
         Open();

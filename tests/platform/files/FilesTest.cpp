@@ -31,7 +31,7 @@ TEST_F(FilesTest, CopyKeepsContentAndTime) {
     const QDateTime time = QDateTime::fromString("2020-05-01T10:20:30", Qt::ISODate);
     {
         QFile file(folder + "a");
-        file.open(QIODevice::ReadWrite);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
         file.setFileTime(time, QFileDevice::FileModificationTime);
     }
     CopyFileSafely(folder + "a", folder + "b");

@@ -76,7 +76,7 @@ protected:
         page.replace("Application: " + GetAppVersionText(), "Application: VERSION");
         page.replace(FullProgramName(), "PROGRAM").remove('\r');
         QFile file(QV_SOURCE_DIR "/tests/reports/publish/pages/" + stored);
-        file.open(QIODevice::ReadOnly);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << stored.toStdString();
         const QByteArray expected = file.readAll();
         // If the page differs, it is saved in the test program's folder.
         if (page.toUtf8() != expected)
