@@ -13,6 +13,7 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardIntake.h"
+#include "framework/work/BaseWork.h"
 #include "imports/OLRptImportBase.h"
 #include "platform/files/Files.h"
 #include "support/app/Program.h"

@@ -5,6 +5,8 @@
 #include "support/app/Guide.h"
 #include "support/app/Program.h"
 
+#include <ranges>
+
 namespace {
 
 QStringList AllOf(const QString& text, const QString& pattern) {

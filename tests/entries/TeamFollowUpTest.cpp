@@ -2,6 +2,7 @@
 #include "entries/rules/TeamFollowUp.h"
 
 #include "data/rules/names/VakantClub.h"
+#include "data/rules/times/LegResult.h"
 #include "entries/import/QVRptMldImport.h"
 #include "support/data/Race.h"
 #include "support/entries/EntryWindow.h"
