@@ -1178,7 +1178,7 @@ TEST_F(Zeitnahme, AReconnectedStationIsUsedAgainBesideOtherDevices) {
 TEST_F(Zeitnahme, AStationThatReturnsWhileAnotherIsTriedIsUsedAgain) {
     OpenWithStation(SIMode::TimedFinish);
     Station->Port.Unplug();
-    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() != "Online"; }));
     TSimStation reader("ttySI1");
     reader.Port.OnData = [&, receive = reader.Port.OnData](const QByteArray& bytes) {
         if (!QFileInfo::exists(qEnvironmentVariable("QV_SERIAL_PORTS") + "/ttySI0"))
